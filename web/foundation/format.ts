@@ -32,6 +32,7 @@ const mediumDateTime = keptDateFormat({ dateStyle: 'medium', timeStyle: 'short' 
 const clock = keptDateFormat({ hour: 'numeric', minute: '2-digit' });
 const evenClock = keptDateFormat({ hour: '2-digit', minute: '2-digit' });
 const weekday = keptDateFormat({ weekday: 'short' });
+const longWeekday = keptDateFormat({ weekday: 'long' });
 const dayTime = keptDateFormat({ weekday: 'short', hour: 'numeric', minute: '2-digit' });
 const wholeDay = keptDateFormat({ weekday: 'long', month: 'long', day: 'numeric' });
 const weekdayAndDay = keptDateFormat({ weekday: 'short', month: 'short', day: 'numeric' });
@@ -64,6 +65,9 @@ export const atNoon = (day: string): string => `${day}T12:00:00`;
 export const weekOfText = (day: string): string =>
   translate('Week of {date}', { date: dayInUtc().format(new Date(`${day}T12:00:00Z`)) });
 
+/** "Mar 3", for a moment whose day counts in UTC. */
+export const dayOfUtc = (time: string): string => dayInUtc().format(new Date(time));
+
 /** "Tue, Mar 3" */
 export const shortDayText = (time: string): string => weekdayAndDay().format(new Date(time));
 
@@ -86,6 +90,9 @@ export const evenTimeText = (time: string): string => evenClock().format(new Dat
 
 /** "Sun" for 0, up to "Sat". */
 export const weekdayText = (day: number): string => weekday().format(new Date(2023, 0, 1 + day));
+
+/** "Tuesday" */
+export const longWeekdayText = (time: string): string => longWeekday().format(new Date(time));
 
 /** Within the next days: "Fri 9:00 AM". */
 export const shortDayTime = (time: string): string => dayTime().format(new Date(time));

@@ -4,6 +4,7 @@
  * recorded-time.ts   what counts is when something was recorded, not when it arrives
  * life.ts            how a meeting begins, pauses and ends, also by itself (coming-end.ts)
  * pieces.ts          its sound, as devices send it
+ * writing-down.ts    what was said, in writing
  * meetings.ts        what pages get of it
  * minutes.ts         how much of it there is in a month
  * summary/           notes, the summary, and all that its host does with it
@@ -11,7 +12,7 @@
 import { nowInMs } from '#server/core/clock.ts';
 import { all, sql, update, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
-import { route } from '#server/core/routes.ts';
+import { accountRoute, route } from '#server/core/routes.ts';
 import { hasQimo } from '#server/domains/qimo/public/access.ts';
 import type { MeetingsStatus } from '#shared/records/meetings.ts';
 import {
@@ -30,12 +31,15 @@ import {
   resumeMeeting,
   startMeeting,
 } from './life.ts';
-import { liveFor, type MeetingRow, meetingsOf, ownMeeting } from './meetings.ts';
+import { liveFor, type MeetingRow, meetingOfPerson, meetingsOf, ownMeeting } from './meetings.ts';
 import { allowanceOf, minuteTables } from './minutes.ts';
 import { takePiece } from './pieces.ts';
+import { writeDemoMeeting } from './summary/demo.ts';
+import { trySummaryAgain } from './summary/summarizing.ts';
 import { summaryRoutes } from './summary/summary-routes.ts';
 import { summaryTables } from './summary/tables.ts';
 import { meetingTables } from './tables.ts';
+import { allWrittenDown, goOnWritingDown, writeDownAgain } from './writing-down.ts';
 
 const onMeeting = { can: 'everyone', sees: { meeting: ownMeeting } } as const;
 const onPress = { ...onMeeting, body: pressedRule } as const;
@@ -45,8 +49,9 @@ const openMeetingsOf = (membershipId: string) =>
 
 export const domain: Domain = {
   name: 'meetings',
-  after: ['qimo', 'chat', 'people'],
+  after: ['qimo', 'chat', 'people', 'work'],
   tables: { ...meetingTables, ...minuteTables, ...summaryTables },
+  demo: writeDemoMeeting,
   notExported: [
     'meetings',
     'meetingPauses',
@@ -57,6 +62,8 @@ export const domain: Domain = {
     'meetingTroubles',
     'meetingMinutes',
   ],
+  start: goOnWritingDown,
+  settled: allWrittenDown,
   atEnd: {
     // What they recorded stays theirs, and nobody goes on recording.
     membership: ({ membershipId }) => {
@@ -90,10 +97,11 @@ export const domain: Domain = {
     route('POST', '/sibbo/meetings/:meeting/end', onPress, ({ meeting, body }) =>
       endMeeting(meeting, body.ago),
     ),
-    route(
+    // What waits on a device is sent whichever organization its person works in now.
+    accountRoute(
       'POST',
       '/sibbo/meetings/:meeting/audio',
-      { ...onMeeting, headers: audioPieceHeaders },
+      { sees: { meeting: meetingOfPerson }, headers: audioPieceHeaders },
       ({ meeting, headers, request }) => takePiece(meeting, headers, request),
     ),
     route(
@@ -113,6 +121,13 @@ export const domain: Domain = {
         return liveFor(member, meeting.id);
       },
     ),
+    route('POST', '/sibbo/meetings/:meeting/retry', onMeeting, ({ member, meeting }) => {
+      write(() => {
+        writeDownAgain(meeting.id);
+        trySummaryAgain(meeting.id);
+      });
+      return liveFor(member, meeting.id);
+    }),
     route('POST', '/sibbo/meetings/:meeting/day-hide', onMeeting, ({ meeting }) => {
       write(() => update('meetings', { hiddenFromDay: true }, sql`id = ${meeting.id}`));
     }),

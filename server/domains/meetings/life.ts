@@ -10,10 +10,11 @@ import { needQimo } from '#server/domains/qimo/public/access.ts';
 import { timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
 import type { ChangedMeeting, SummaryPlace } from '#shared/records/meetings.ts';
 import { type MeetingEnd, type MeetingVia, meetingAnnouncementText } from '#shared/vocabulary/meetings.ts';
-import { comingEnd, LONGEST_MS, lastSoundAt } from './coming-end.ts';
+import { comingEnd, LONGEST_MS, lastSoundAt, SILENCE_MS } from './coming-end.ts';
 import { type MeetingRow, meetingFor, rowOf, tellOfMeeting } from './meetings.ts';
 import { countMinutes, needMinutes, startCheckFor } from './minutes.ts';
 import { momentAgo } from './recorded-time.ts';
+import { writeDownSoon } from './waking.ts';
 
 const hasEnded = () => new Refusal(409, 'conflict', 'This meeting has ended.');
 
@@ -65,22 +66,28 @@ export function announce({ id }: MeetingRow): ChangedMeeting {
 /** Part of a write. */
 const changed = (meeting: MeetingRow): ChangedMeeting => {
   tellOfMeeting(meeting);
+  // Nothing follows the last piece now, so the rest of it can be written down.
+  writeDownSoon(meeting.id);
   return { meeting: meetingFor(meeting.id) };
 };
 
 type Who = { by: string; via: MeetingVia };
 
-/** Part of a write. Of two pauses at once the one that began earlier counts. */
+/**
+ * Part of a write. Of two pauses at once the one that began earlier counts, and what began before somebody went on is over: it was told
+ * late, or twice.
+ */
 export function pauseAt(meeting: MeetingRow, moment: number, { by, via }: Who): void {
   const { id, announcedAt, endedAt } = meeting;
   if (!announcedAt || endedAt) return;
   const from = new Date(Math.max(moment, Date.parse(announcedAt))).toISOString();
-  const open = get<{ rowKey: number; fromAt: string }>(
-    sql`select rowKey, fromAt from meetingPauses where meetingId = ${id} and toAt is null`,
+  const same = get<{ rowKey: number; fromAt: string }>(
+    sql`select rowKey, fromAt from meetingPauses
+        where meetingId = ${id} and (toAt is null or toAt >= ${from}) order by toAt is not null, toAt desc`,
   );
-  if (!open) insert('meetingPauses', { meetingId: id, fromAt: from, pausedById: by, pausedVia: via });
-  else if (from < open.fromAt)
-    update('meetingPauses', { fromAt: from, pausedVia: via }, sql`rowKey = ${open.rowKey}`);
+  if (!same) insert('meetingPauses', { meetingId: id, fromAt: from, pausedById: by, pausedVia: via });
+  else if (from < same.fromAt)
+    update('meetingPauses', { fromAt: from, pausedVia: via }, sql`rowKey = ${same.rowKey}`);
   tellOfMeeting(meeting);
 }
 
@@ -117,6 +124,7 @@ export function endAt(meeting: MeetingRow, moment: number, endedBy: MeetingEnd):
   const endedAt = new Date(Math.max(moment, Date.parse(announcedAt ?? createdAt))).toISOString();
   update('meetings', { endedAt, endedBy }, sql`id = ${id}`);
   countSound(id);
+  writeDownSoon(id);
   tellOfMeeting(meeting);
 }
 
@@ -139,24 +147,36 @@ export function countSound(meetingId: string): void {
   if (!isTheHosts) update('meetings', { summaryStatus: 'pending' }, sql`id = ${meetingId}`);
 }
 
-/** Part of a write: words came from a time at which the meeting seemed to be over. */
-export function hearLate(meeting: MeetingRow, heardAt: string): void {
-  const { id, endedAt, endedBy } = meeting;
-  if (!endedAt || endedBy !== 'silence' || heardAt <= endedAt) return;
-  // Its recorder has gone on all the time: the line was gone, not the people.
-  const isGoingOn = Date.parse(meeting.goingOnAt ?? '') > nowInMs() - STILL_THERE_MS;
-  if (isGoingOn) {
-    update('meetings', { endedAt: null, endedBy: null, summaryStatus: 'none' }, sql`id = ${id}`);
-    mind(id);
-  } else update('meetings', { endedAt: heardAt }, sql`id = ${id}`);
-  tellOfMeeting(meeting);
-}
-
 /** A recorder sends a piece every ten seconds. */
 const STILL_THERE_MS = 60_000;
 
-export const heardFromLately = ({ goingOnAt }: Pick<MeetingRow, 'goingOnAt'>): boolean =>
-  Date.parse(goingOnAt ?? '') > nowInMs() - STILL_THERE_MS;
+/** Part of a write: words came from a time at which the meeting seemed to be over. */
+export function hearLate(meeting: MeetingRow, heardAt: string): void {
+  const { id, endedAt, endedBy, goingOnAt } = meeting;
+  if (!endedAt || endedBy !== 'silence' || heardAt <= endedAt) return;
+  if (Date.parse(goingOnAt ?? '') > nowInMs() - STILL_THERE_MS) goOn(meeting);
+  else update('meetings', { endedAt: heardAt }, sql`id = ${id}`);
+  tellOfMeeting(meeting);
+}
+
+/**
+ * Part of a write: sound comes from a recorder that has gone on all the time. Where nothing had come since the end, the line was gone,
+ * not the people.
+ */
+export function goOnAfterSilence(meeting: MeetingRow): void {
+  const { endedAt, endedBy, pieceAt } = meeting;
+  if (!endedAt || endedBy !== 'silence') return;
+  const heardSince = Date.parse(pieceAt ?? endedAt) - Date.parse(endedAt);
+  if (heardSince < SILENCE_MS / 2) goOn(meeting);
+}
+
+function goOn({ id }: MeetingRow): void {
+  const summaryStatus = get(sql`select 1 from meetingSummaries where meetingId = ${id}`) ? undefined : 'none';
+  update('meetings', { endedAt: null, endedBy: null, summaryStatus }, sql`id = ${id}`);
+  // What came late was said before now.
+  update('meetings', { heardAt: now() }, sql`id = ${id}`);
+  mind(id);
+}
 
 type Kept = { fromAt: string; toAt: string | null; pausedVia: MeetingVia };
 

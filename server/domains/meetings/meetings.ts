@@ -1,5 +1,5 @@
 /** Meetings as they stand in the database, and as their host gets them. */
-import type { Member } from '#server/core/accounts.ts';
+import type { Account, Member } from '#server/core/accounts.ts';
 import { all, get, type Sql, sql } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { recordOf } from '#server/core/records.ts';
@@ -13,7 +13,7 @@ import type {
   SibboMeeting,
   SummaryPlace,
 } from '#shared/records/meetings.ts';
-import type { MeetingEnd, SummaryState } from '#shared/vocabulary/meetings.ts';
+import type { MeetingEnd, PieceCommand, SummaryState } from '#shared/vocabulary/meetings.ts';
 import { comingEnd } from './coming-end.ts';
 
 export type MeetingRow = {
@@ -39,6 +39,7 @@ export type MeetingRow = {
   transcriptDeletedAt: string | null;
   postedAt: string | null;
   hiddenFromDay: number;
+  toldCommand: PieceCommand | null;
 };
 
 /** Only its host reads a meeting. Others find what was posted where they read. */
@@ -47,6 +48,16 @@ export const ownMeeting = recordOf<MeetingRow>(
   ({ membershipId }) => sql`hostId = ${membershipId}`,
   'This meeting is not here any more.',
 );
+
+/** The same for the person, whichever organization they work in now. */
+export function meetingOfPerson(id: string, { userId }: Pick<Account, 'userId'>): MeetingRow {
+  const row = get<MeetingRow>(
+    sql`select meetings.* from meetings join members on members.id = hostId
+        where meetings.id = ${id} and userId = ${userId}`,
+  );
+  if (!row) throw notFound('This meeting is not here any more.');
+  return row;
+}
 
 export function rowOf(meetingId: string): MeetingRow {
   const row = get<MeetingRow>(sql`select * from meetings where id = ${meetingId}`);

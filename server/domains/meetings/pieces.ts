@@ -7,9 +7,10 @@ import { uploadOf } from '#server/core/requests/bodies.ts';
 import type { SentPiece } from '#shared/records/meetings.ts';
 import type { AudioPieceHeaders } from '#shared/rules/meetings.ts';
 import { LONGEST_MS } from './coming-end.ts';
-import { countSound, pausesOf } from './life.ts';
+import { countSound, goOnAfterSilence, pausesOf } from './life.ts';
 import { type MeetingRow, meetingFor, rowOf, tellOfMeeting } from './meetings.ts';
 import { isAfterEnd, isWhollyPaused, recordedSpan, type Span } from './recorded-time.ts';
+import { writeDownSoon } from './waking.ts';
 
 /** Ten seconds take 40 KB. One that went on longer, as phones may let it, has its room too. */
 const MOST_BYTES = 8 * 1024 * 1024;
@@ -24,9 +25,10 @@ export async function takePiece(
   const arrivedAt = nowInMs();
   return keepFile(uploadOf(request, MOST_BYTES), { organizationId, name: `meeting-${seq}` }, (file) => {
     const meeting = rowOf(id);
-    if (headers['x-audio-going-on']) update('meetings', { goingOnAt: now() }, sql`id = ${id}`);
+    const isGoingOn = headers['x-audio-going-on'] !== undefined;
+    update('meetings', { goingOnAt: isGoingOn ? now() : null, toldCommand: null }, sql`id = ${id}`);
     const answer = (status: SentPiece['result']['status']): SentPiece => ({
-      result: { status, seq },
+      result: { status, seq, ...(meeting.toldCommand && { command: meeting.toldCommand }) },
       meeting: meetingFor(id),
     });
     const isKnown = get(sql`select 1 from meetingPieces where meetingId = ${id} and seq = ${seq}`);
@@ -51,8 +53,10 @@ export async function takePiece(
       toAt: new Date(span.to).toISOString(),
       seconds,
     });
+    if (isGoingOn) goOnAfterSilence(meeting);
     update('meetings', { pieceAt: now() }, sql`id = ${id}`);
     if (!isDropped) countSound(id);
+    writeDownSoon(id);
     tellOfMeeting(meeting);
     return answer(isDropped ? 'dropped_paused' : 'stored');
   });

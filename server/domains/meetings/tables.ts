@@ -106,4 +106,6 @@ export const meetingTables: TableChanges = {
     nextTryAt text,                           -- null: given up
     primary key (meetingId, kind)
   ) strict, without rowid;`,
+  'what became of a spoken command': `
+  alter table meetings add column toldCommand text;     -- until the recorder has heard it`,
 };

@@ -68,12 +68,17 @@ const FORMATS: Partial<Record<string, string>> = {
 };
 
 const CONVERT_MS = 60_000;
-const HEAD_BYTES = 44;
+export const HEAD_BYTES = 44;
 const BYTES_PER_SECOND = 2 * 16_000;
 const words = (text: string) => text.split(' ');
 
 /** Makes what every engine takes, and answers how many seconds it lasts. */
-async function convert(path: string, { type, most }: Recording, folder: string, to: string): Promise<number> {
+export async function convert(
+  path: string,
+  { type, most }: Pick<Recording, 'type' | 'most'>,
+  folder: string,
+  to: string,
+): Promise<number> {
   const format = FORMATS[type.split(';')[0]?.trim().toLowerCase() ?? ''];
   if (!format) throw new Refusal(415, 'unknown_format', 'Recordings of this kind cannot be read.');
   const parameters = [
@@ -100,11 +105,28 @@ const PATIENCE_MS = 100_000;
 const MOST_HINTS = 800;
 
 async function ask(sound: string, known: Recording['words']): Promise<string> {
+  const { text } = await askSpeechEngine(await openAsBlob(sound, { type: 'audio/wav' }), known);
+  return text.trim();
+}
+
+/** `start`: in seconds. */
+type Heard = { text: string; segments?: { text: string; start: number }[] };
+
+/** Engines that were asked when each sentence was said, and know nothing of that. */
+const withoutTimes = new Set<string>();
+
+export async function askSpeechEngine(
+  sound: Blob,
+  known: Recording['words'],
+  withTimes = false,
+): Promise<Heard> {
   const { url, key, model } = settings.speech;
+  const engine = `${url} ${model}`;
+  const asksForTimes = withTimes && !withoutTimes.has(engine);
   const form = new FormData();
-  form.set('file', await openAsBlob(sound, { type: 'audio/wav' }), 'recording.wav');
+  form.set('file', sound, 'recording.wav');
   form.set('model', model);
-  form.set('response_format', 'json');
+  form.set('response_format', asksForTimes ? 'verbose_json' : 'json');
   const hints = known.map(({ text }) => text).join(', ');
   if (hints) form.set('prompt', hints.slice(0, MOST_HINTS));
   try {
@@ -114,12 +136,22 @@ async function ask(sound: string, known: Recording['words']): Promise<string> {
       body: form,
       signal: AbortSignal.timeout(PATIENCE_MS),
     });
+    if (response.status === 400 && asksForTimes) {
+      withoutTimes.add(engine);
+      return await askSpeechEngine(sound, known);
+    }
     if (!response.ok) throw new Error(`It answered ${response.status}.`);
-    const { text } = (await response.json()) as { text?: unknown };
-    if (typeof text === 'string') return text.trim();
-    throw new Error('It answered no text.');
+    const { text, segments } = (await response.json()) as { text?: unknown; segments?: unknown };
+    if (typeof text !== 'string') throw new Error('It answered no text.');
+    return { text, ...(Array.isArray(segments) && { segments: segments.filter(isSegment) }) };
   } catch (error) {
+    if (error instanceof Refusal) throw error;
     console.error(`The speech engine failed. ${error}`);
     throw new Refusal(502, 'engine_failed', 'What you said could not be written down just now. Try again.');
   }
 }
+
+const isSegment = (value: unknown): value is { text: string; start: number } => {
+  const { text, start } = (value ?? {}) as { text?: unknown; start?: unknown };
+  return typeof text === 'string' && typeof start === 'number' && start >= 0;
+};

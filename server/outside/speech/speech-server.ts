@@ -1,4 +1,7 @@
-/** Stands in for a speech engine, for the tests: it speaks the same interface and always hears the same. */
+/**
+ * Stands in for a speech engine, for the tests: it speaks the same interface and always hears the same, or the tones of a made-up
+ * meeting (`tones.ts`).
+ */
 import { once } from 'node:events';
 import { createServer, type IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -10,15 +13,18 @@ export type SpeechServer = {
   address: string;
   /** What came, oldest first: the recording's bytes and the words that the engine should know. */
   asked: { bytes: number; hints: string }[];
-  /** Answers this from now on; null: it fails. */
-  hear: (text: string | null) => void;
+  /** Answers this from now on; null: it fails. A function gets the sound, 16,000 samples a second. */
+  hear: (what: string | null | Listener) => void;
   stop: () => Promise<void>;
 };
+
+/** `start`: in seconds. */
+type Listener = (samples: Int16Array, rate: number) => { text: string; start: number }[];
 
 /** Engines need a moment; so does this one where a test wants to look at what happens meanwhile. */
 export async function startSpeechServer(waitMs = 0): Promise<SpeechServer> {
   const asked: SpeechServer['asked'] = [];
-  let heard: string | null = 'the quay is here';
+  let heard: string | null | Listener = 'the quay is here';
   const server = createServer((request, response) => {
     const answer = (status: number, body: object) => {
       response.writeHead(status, { 'content-type': 'application/json' });
@@ -26,10 +32,16 @@ export async function startSpeechServer(waitMs = 0): Promise<SpeechServer> {
     };
     const listen = async () => {
       const form = await readForm(request);
-      asked.push(form);
+      const { sound, ...told } = form;
+      asked.push(told);
       await setTimeout(waitMs);
       const isRight = request.url === '/v1/audio/transcriptions' && form.bytes > 0 && heard !== null;
-      answer(isRight ? 200 : 400, { text: heard });
+      if (typeof heard !== 'function') {
+        answer(isRight ? 200 : 400, { text: heard });
+        return;
+      }
+      const segments = heard(new Int16Array(sound.slice(HEAD_BYTES)), 16_000);
+      answer(200, { text: segments.map(({ text }) => text).join(' '), segments });
     };
     void listen();
   });
@@ -38,8 +50,8 @@ export async function startSpeechServer(waitMs = 0): Promise<SpeechServer> {
   return {
     address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     asked,
-    hear: (text) => {
-      heard = text;
+    hear: (what) => {
+      heard = what;
     },
     stop: async () => {
       server.closeAllConnections();
@@ -49,10 +61,18 @@ export async function startSpeechServer(waitMs = 0): Promise<SpeechServer> {
   };
 }
 
-async function readForm(request: IncomingMessage): Promise<SpeechServer['asked'][number]> {
+const HEAD_BYTES = 44;
+
+async function readForm(
+  request: IncomingMessage,
+): Promise<SpeechServer['asked'][number] & { sound: ArrayBuffer }> {
   const headers = { 'content-type': request.headers['content-type'] ?? '' };
   const form = await new Response(new Uint8Array(await buffer(request)), { headers }).formData();
   const [file, hints] = [form.get('file'), form.get('prompt')];
   const isWave = file instanceof File && (await file.slice(0, 4).text()) === 'RIFF';
-  return { bytes: isWave ? file.size : 0, hints: typeof hints === 'string' ? hints : '' };
+  return {
+    bytes: isWave ? file.size : 0,
+    hints: typeof hints === 'string' ? hints : '',
+    sound: isWave ? await file.arrayBuffer() : new ArrayBuffer(),
+  };
 }

@@ -4,6 +4,7 @@ import type { SibboStatus } from '#shared/records/sibbo.ts';
 import text from '#web/foundation/look/text.module.css';
 import { useStore } from '#web/foundation/store.ts';
 import { translate } from '#web/foundation/words.ts';
+import { RecorderEntry } from '#web/meetings/public/recorder-entry.tsx';
 import { YourDayPanel } from '../day/your-day.tsx';
 import { savedChatQuery, useSavedChats } from '../queries.ts';
 import { AskForm } from './ask-form.tsx';
@@ -49,6 +50,7 @@ export function SibboAgentChat(props: SibboAgentChatProps) {
       {isStart && followed === null && !inCall && (
         <YourDayPanel onAsk={ask} abilities={abilities} onLeave={onClose} />
       )}
+      {isStart && followed === null && <RecorderEntry onOpen={onClose} />}
       <EarlierChats
         chats={chats.filter(({ id }) => id !== chatId).slice(0, MOST_EARLIER)}
         busy={busy || followed !== null}

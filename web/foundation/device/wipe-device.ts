@@ -6,6 +6,9 @@ import { wipeUnsent } from './unsent.ts';
 
 const OWNER = 'varno.owner';
 
+/** The database in which the sound of a meeting waits until the server has it. */
+export const RECORDINGS = 'varno-recordings';
+
 /**
  * The beginnings of keys that tell of a person, such as those that let them into their chats as a visitor or with Halvo Support,
  * and others into their presentations.
@@ -18,6 +21,8 @@ const OF_A_PERSON = [
   'varno-presentation:',
   'halvo-qimo-recent:',
   'sibbo.chatFor.',
+  // How far the recording of a meeting has come.
+  'sibbo.seq.',
   // What the phone asked for: a call, a conversation.
   'varno.pending-',
 ];
@@ -29,6 +34,7 @@ const OF_A_PERSON_IN_TAB = 'varno.support.';
 export function wipeDevice(): void {
   wipeHomeCache();
   wipeUnsent();
+  (globalThis as Partial<typeof globalThis>).indexedDB?.deleteDatabase(RECORDINGS);
   // The key to a call on hold, too.
   keepOnDevice(PARKED_CALL, null);
   callStore.set((state) => ({ ...state, parked: null }));

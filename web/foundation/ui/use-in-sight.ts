@@ -27,7 +27,7 @@ export function useInSight(
 }
 
 /** The margin counts around what scrolls, and not around the window. */
-function scrollerOf(element: Element): Element | null {
+export function scrollerOf(element: Element): Element | null {
   const { parentElement: parent } = element;
   if (!parent || /auto|scroll/.test(getComputedStyle(parent).overflowY)) return parent;
   return scrollerOf(parent);

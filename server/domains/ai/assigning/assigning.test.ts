@@ -66,7 +66,7 @@ test('a new ticket that nobody gets goes to the person it is for, and its histor
 });
 
 test('whoever took it while the engine was thinking keeps it, and an owner gets what it cannot tell', async () => {
-  const { ann, ben, mail, read } = await team();
+  const { organizationId, ann, ben, mail, read } = await team();
   settings.ai.url = engine.address;
   settings.ai.model = 'slow';
   engine.teach('assign', () => ({ ref: 'p2', why: 'named' }));
@@ -76,6 +76,10 @@ test('whoever took it while the engine was thinking keeps it, and an owner gets 
   settings.ai.model = 'right';
   engine.teach('assign', () => ({ ref: 'p999', why: 'named' }));
   expect(await read(await mail('Nonsense', 'For nobody'))).toEqual({ who: 'Ann', why: 'owner' });
+  engine.teach('assign', () => ({ ref: 'p2', why: 'named' }));
+  await ann.ask('PUT', '/ketto-ai/limit', { monthlyTokens: 1_000_000 });
+  write(() => update('engineUse', { tokens: 1_000_000 }, sql`organizationId = ${organizationId}`));
+  expect(await read(await mail('Too much', 'For Ben'))).toEqual({ who: 'Ann', why: 'owner' });
 });
 
 test('saying yes gives out what waits, with one piece of news each, and leaves what somebody took off everyone', async () => {
@@ -94,8 +98,9 @@ test('saying yes gives out what waits, with one piece of news each, and leaves w
   expect((await read(left)).who).toBe(null);
   expect((await offer()).body).toEqual({ show: false, waiting: 0 });
   const news = (await ben.ask<{ data: NotificationItem[] }>('GET', '/notifications')).body.data;
-  // The first of these is Ann's.
-  expect(news.filter(({ kind }) => kind === 'assigned')).toHaveLength(2);
+  // The older one is Ann's.
+  const given = news.filter(({ kind }) => kind === 'assigned');
+  expect(given.map(({ actor, givenBy }) => actor?.name ?? givenBy)).toEqual(['halvo_qimo', 'Ann']);
   const people = (await ann.ask<{ people: AssignPerson[] }>('GET', '/ketto-ai/assign/people')).body.people;
   expect(people.map(({ name }) => name)).toEqual(['Ann', 'Ben Marlow', 'Cleo']);
   expect((await cleo.ask('GET', '/ketto-ai/assign/people')).status).toBe(403);

@@ -35,22 +35,25 @@ async function choose(ticketId: string, ask: AtWork['ask']): Promise<Choice | un
   }
 }
 
-/** Part of a write. Meanwhile somebody may have taken the ticket. Answers who has it now, if it was given to them. */
+/**
+ * Part of a write. Meanwhile somebody may have taken the ticket, or switched this off. Answers who has it now, if it was given to
+ * them.
+ */
 function give(
   ticketId: string,
   choice: Choice | undefined,
   told: readonly string[] = [],
 ): string | undefined {
+  const ticket = get<{ organizationId: string; mailboxId: string | null }>(
+    sql`select organizationId, mailboxId from tickets where id = ${ticketId}`,
+  );
+  if (!ticket || !isQimoDoing(ticket.organizationId, 'autoAssign')) return undefined;
   const giveTo = ({ membershipId, why }: Choice) =>
     giveTicket(ticketId, membershipId, why, { untold: told.includes(membershipId) })
       ? membershipId
       : undefined;
   const given = choice && giveTo(choice);
   if (given) return given;
-  const ticket = get<{ organizationId: string; mailboxId: string | null }>(
-    sql`select organizationId, mailboxId from tickets where id = ${ticketId}`,
-  );
-  if (!ticket) return undefined;
   const inCharge = leastBusy(ticket.organizationId, thoseWho('varno.manage', possibleTakers(ticket)));
   return inCharge && giveTo({ membershipId: inCharge, why: 'owner' });
 }
@@ -61,8 +64,12 @@ const givingNew = engineWork(
     if (!isWaiting(organizationId, ticketId)) return () => {};
     const choice = await choose(ticketId, ask);
     return () => {
-      if (isQimoDoing(organizationId, 'autoAssign')) give(ticketId, choice);
+      give(ticketId, choice);
     };
+  },
+  // An engine that stays away, or may do no more this month, cannot tell either.
+  ({ ticketId }) => {
+    give(ticketId, undefined);
   },
 );
 

@@ -35,11 +35,12 @@ export function answerGoesTo(ticketId: string): string[] {
 /** The place of the ticket's newest message: who drafts now has read up to there. */
 export const newestRow = (ticketId: string): number | null => newestMessage(ticketId)?.rowKey ?? null;
 
-/** Whether nothing happened since that message, and the customer's e-mail still waits for an answer. */
+/** Whether nobody wrote since that message, and the customer's e-mail still waits for an answer. Somebody's holiday is no news. */
 export const waitsForAnswerTo = (ticketId: string, row: number): boolean =>
-  newestRow(ticketId) === row &&
   get(
     sql`select 1 from tickets where id = ${ticketId} and inboxView = 'needs_reply' and not liveChat and product is null
+          and not exists (select 1 from ticketMessages
+            where ticketId = tickets.id and rowKey > ${row} and not automaticAnswer)
           and not exists (select 1 from ticketHolds where ticketId = tickets.id)`,
   ) !== undefined;
 

@@ -3,7 +3,7 @@ import type { Conversation } from '#shared/records/chat.ts';
 import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { GuestReaders } from '../public/guest-readers.tsx';
+import { GuestReaders } from './guest-readers.tsx';
 
 /** Who will read what is written there. */
 export function Audience({ conversation }: { conversation: Conversation }): ReactNode {

@@ -1,0 +1,143 @@
+import { execFileSync } from 'node:child_process';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { all, sql } from '#server/core/database.ts';
+import { settings } from '#server/core/settings.ts';
+import { openTestServer, passTime } from '#server/core/testing.ts';
+import { startSpeechServer } from '#server/outside/speech/speech-server.ts';
+import { hearTones, speakTones, toneName } from '#server/outside/speech/tones.ts';
+import type { ChangedMeeting, MeetingLive } from '#shared/records/meetings.ts';
+import { quietPlace } from './quiet-place.ts';
+import { commandIn } from './spoken-commands.ts';
+import { allWrittenDown, goOnWritingDown } from './writing-down.ts';
+
+const server = openTestServer();
+const ann = server.join(server.organization(), 'Ann Lee', 'owner');
+const speech = await startSpeechServer();
+afterAll(speech.stop);
+const stop = goOnWritingDown();
+afterAll(stop);
+
+beforeAll(async () => {
+  settings.speech.url = speech.address;
+  speech.hear(hearTones);
+  await ann.ask('PATCH', '/ketto-ai', { enabled: true });
+});
+
+const RATE = 48_000;
+const meeting = speakTones(50, RATE);
+
+/** As a browser records it: `from` and `to` in seconds. */
+function recorded(from: number, to: number): Uint8Array<ArrayBuffer> {
+  const samples = meeting.slice(from * RATE, to * RATE);
+  const parameters = `-v error -f s16le -ar ${RATE} -ac 1 -i - -c:a libopus -b:a 32k -f webm -`;
+  return new Uint8Array(
+    execFileSync('ffmpeg', parameters.split(' '), { input: new Uint8Array(samples.buffer) }),
+  );
+}
+
+/** Browsers begin a piece before they end the last one. */
+const OVERLAP = 0.15;
+
+let keys = 0;
+async function begin() {
+  const { body } = await ann.ask<ChangedMeeting>('POST', '/sibbo/meetings', {
+    clientKey: `hearing-${keys++}`,
+  });
+  const { id } = body.meeting;
+  const path = `/sibbo/meetings/${id}`;
+  const press = async (what: string, ago = 0) =>
+    (await ann.ask<ChangedMeeting>('POST', `${path}/${what}`, { ago })).body.meeting;
+  await press('announcement');
+  const send = async (
+    seq: number,
+    sound: Uint8Array<ArrayBuffer>,
+    seconds: number,
+    ago: number,
+    more = {},
+  ) => {
+    const headers = {
+      authorization: `Bearer ${ann.token}`,
+      'x-ketto-request': '1',
+      'content-type': 'audio/webm',
+      'x-audio-seq': String(seq),
+      'x-audio-seconds': seconds.toFixed(1),
+      'x-audio-ago': String(ago),
+      ...more,
+    };
+    const answer = await server.fetch(`/api/v1${path}/audio`, { method: 'POST', headers, body: sound });
+    expect(answer.status).toBe(200);
+  };
+  const said = () =>
+    all<{ text: string }>(sql`select text from meetingLines where meetingId = ${id} order by at, seq`).map(
+      ({ text }) => text,
+    );
+  const live = async () => (await ann.ask<MeetingLive>('GET', `${path}/live`)).body;
+  return { id, press, send, said, live };
+}
+const tones = (from: number, to: number) =>
+  Array.from({ length: to - from }, (_, place) => toneName(from + place));
+
+test('each second of a meeting is in the transcript once, wherever its pieces end', async () => {
+  const { press, send, said, live } = await begin();
+  passTime(60_000);
+  const borders = [0, 9.4, 19.5, 29.35, 39.6, 50];
+  for (const [place, to] of borders.slice(1).entries()) {
+    const from = borders[place] ?? 0;
+    // oxlint-disable-next-line no-await-in-loop -- one after the other
+    await send(3 + place, recorded(Math.max(0, from - OVERLAP), to), to - from, 50 - to);
+    // oxlint-disable-next-line no-await-in-loop
+    await allWrittenDown();
+  }
+  expect(said().length).toBeGreaterThan(30);
+  await press('end');
+  await allWrittenDown();
+  expect(said()).toEqual(tones(0, 50));
+  const { meeting: told } = await live();
+  expect(told).toMatchObject({ state: 'ended', summaryStatus: 'draft' });
+  expect(Math.abs(told.billableSeconds - 50)).toBeLessThan(2);
+});
+
+test('what comes late stands where it was said, and what was said in a pause does not stand there', async () => {
+  const { press, send, said } = await begin();
+  passTime(120_000);
+  // The second half comes first. In between, somebody had pressed "Pause" for half a minute.
+  await press('pause', 70);
+  await press('resume', 40);
+  await send(80, recorded(20, 30), 10, 20);
+  await send(4, recorded(0, 10), 10, 75);
+  await send(60, recorded(10, 20), 10, 50);
+  await press('end');
+  await allWrittenDown();
+  expect(said()).toEqual([...tones(0, 10), ...tones(20, 30)]);
+});
+
+test('sound that nobody can read is told of, and the rest is there', async () => {
+  const { press, send, said, live } = await begin();
+  passTime(60_000);
+  await send(1, new Uint8Array([1, 2, 3]), 10, 40);
+  await send(2, recorded(10, 15), 5, 20);
+  await press('end');
+  await allWrittenDown();
+  expect(said()).toEqual(tones(10, 15));
+  expect((await live()).meeting.processing.failed).toMatchObject([
+    { reason: 'audio_unreadable', audioSeq: 1 },
+  ]);
+});
+
+test('sound is cut between two words', () => {
+  const samples = speakTones(10, 16_000);
+  const cut = quietPlace(samples, 16_000, false) ?? 0;
+  expect(cut / 16_000).toBeGreaterThan(8);
+  expect((cut / 16_000) % 1).toBeGreaterThan(0.75);
+  expect(quietPlace(new Int16Array(160_000).fill(9000), 16_000, false)).toBeNull();
+});
+
+test.each([
+  ['Okay, Sibbo, pause.', 'pause'],
+  ['sibo please pause for a moment', 'pause'],
+  ['Sibbo, resume', 'resume'],
+  ['Sibbo mark that', 'mark'],
+  ['We pause Sibbo’s project', undefined],
+])('%s', (text, command) => {
+  expect(commandIn(text)?.command).toBe(command);
+});

@@ -1,0 +1,189 @@
+/**
+ * Records in the page. Each piece is a recording of its own, of which the browser hands over each second, so that no more than one
+ * is lost whatever happens to the page.
+ */
+import { canRecord } from '#web/foundation/dictation/record-sound.ts';
+import { forgetSound, type KeptPiece, keepSound, keptPieces, soundOf } from './kept-sound.ts';
+import { type MeetingRecorder, PIECE_SECONDS } from './meeting-recorder.ts';
+import { noteSound, storeNextPieceSeq } from './numbers.ts';
+
+/** The best first. */
+export const recorderMimeTypes = [
+  'audio/webm;codecs=opus',
+  'audio/webm',
+  'audio/mp4',
+  'audio/ogg;codecs=opus',
+] as const;
+
+/** Speech needs no more; four hours of it take 53 MB. */
+const BITS_PER_SECOND = 32_000;
+const A_SECOND = 1000;
+/** Nobody tells a page that the lid was closed. Its seconds come late then, and the sound of that time is missing. */
+const LATE_MS = 4000;
+const MOST_MISSING_S = 3;
+/** A page that was only busy gets all of them at once. */
+const BURST_MS = 600;
+
+type Running = { machine: MediaRecorder; piece: KeptPiece; stopped: Promise<void> };
+
+export function createBrowserMeetingRecorder(meetingId: string): MeetingRecorder {
+  let microphone: MediaStream | null = null;
+  let nextSeq = 0;
+  let [isStarted, isPaused, isStopped] = [false, false, false];
+  let current: Running | null = null;
+  const running = new Set<Running>();
+  const pieceListeners = new Set<() => void>();
+  const interruptionListeners = new Set<(lastSoundAt: number) => void>();
+
+  async function openMicrophone(): Promise<void> {
+    const audio = { echoCancellation: true, noiseSuppression: true };
+    const opened = await navigator.mediaDevices.getUserMedia({ audio });
+    microphone = opened;
+    for (const track of opened.getAudioTracks()) {
+      track.addEventListener('ended', () => {
+        if (!isPaused && !isStopped && microphone === opened) interrupt(current?.piece.to ?? Date.now());
+      });
+    }
+  }
+
+  function closeMicrophone(): void {
+    for (const track of microphone?.getTracks() ?? []) track.stop();
+    microphone = null;
+  }
+
+  function startPiece(then?: () => void): void {
+    if (!microphone || isPaused || isStopped) return;
+    const type = recorderMimeTypes.find((one) => MediaRecorder.isTypeSupported(one));
+    const machine = new MediaRecorder(microphone, {
+      ...(type && { mimeType: type }),
+      audioBitsPerSecond: BITS_PER_SECOND,
+    });
+    const from = Date.now();
+    const seq = nextSeq;
+    nextSeq += 1;
+    storeNextPieceSeq(meetingId, seq);
+    const piece: KeptPiece = { meetingId, seq, from, to: from, type: '' };
+    const stopped = new Promise<void>((resolve) => {
+      machine.addEventListener('stop', () => resolve(), { once: true });
+    });
+    const one: Running = { machine, piece, stopped };
+    let count = 0;
+    let late: Blob[] = [];
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    let isOver = false;
+
+    const keep = (sound: Blob) => {
+      piece.to = Date.now();
+      piece.type ||= bareMimeType(machine.mimeType || type || 'audio/webm');
+      keepSound({ ...piece }, count, sound);
+      noteSound(meetingId, piece.to);
+      count += 1;
+      if (count >= PIECE_SECONDS && current === one) startPiece(() => machine.stop());
+    };
+    /** Either the page was busy, or the device slept: then nothing since the last sound was meant to be recorded. */
+    const decide = () => {
+      clearTimeout(timer);
+      timer = undefined;
+      const waited = late;
+      late = [];
+      const missing = (Date.now() - from) / A_SECOND - count - waited.length;
+      if (missing > MOST_MISSING_S) {
+        isOver = true;
+        interrupt(piece.to);
+      } else for (const sound of waited) keep(sound);
+    };
+    machine.addEventListener('dataavailable', ({ data }) => {
+      if (data.size === 0 || isOver) return;
+      const isLate = Date.now() - piece.to > LATE_MS;
+      if (!isLate && !timer) keep(data);
+      else {
+        late.push(data);
+        timer ??= setTimeout(decide, BURST_MS);
+      }
+    });
+    machine.addEventListener('stop', () => {
+      if (timer) decide();
+      running.delete(one);
+      if (count > 0) for (const tell of pieceListeners) tell();
+    });
+    if (then) machine.addEventListener('start', then, { once: true });
+    running.add(one);
+    current = one;
+    machine.start(A_SECOND);
+  }
+
+  /** Part of a pause: what was recorded so far becomes a piece. */
+  async function endPieces(): Promise<void> {
+    current = null;
+    const ending = [...running];
+    for (const { machine } of ending) if (machine.state !== 'inactive') machine.stop();
+    await Promise.all(ending.map(({ stopped }) => stopped));
+  }
+
+  async function pause(): Promise<void> {
+    isPaused = true;
+    await endPieces();
+    closeMicrophone();
+  }
+
+  function interrupt(lastSoundAt: number): void {
+    if (isPaused || isStopped) return;
+    void pause();
+    for (const tell of interruptionListeners) tell(lastSoundAt);
+  }
+
+  async function start(firstSeq: number): Promise<void> {
+    nextSeq = Math.max(firstSeq, nextSeq);
+    [isStarted, isPaused, isStopped] = [true, false, false];
+    try {
+      await openMicrophone();
+    } catch (error) {
+      isPaused = true;
+      throw error;
+    }
+    startPiece();
+  }
+
+  return {
+    kind: 'web',
+    background: false,
+    start,
+    pause,
+    resume: async (firstSeq) => {
+      if (!isStarted || isStopped || isPaused) await start(firstSeq);
+    },
+    stop: async () => {
+      isStopped = true;
+      await endPieces();
+      closeMicrophone();
+    },
+    status: () => Promise.resolve({ recording: isStarted && !isStopped, paused: isPaused }),
+    pending: async () => {
+      const pieces = await keptPieces(meetingId);
+      const unfinished = new Set([...running].map(({ piece }) => piece.seq));
+      return pieces.filter(({ seq }) => !unfinished.has(seq)).map(asRecorderPiece);
+    },
+    onPiece: (listener) => {
+      pieceListeners.add(listener);
+      return () => pieceListeners.delete(listener);
+    },
+    onInterrupted: (listener) => {
+      interruptionListeners.add(listener);
+      return () => interruptionListeners.delete(listener);
+    },
+  };
+}
+
+const LENGTH = { least: 0.5, most: 180 };
+
+export const asRecorderPiece = (piece: KeptPiece) => ({
+  seq: piece.seq,
+  seconds: Math.min(Math.max((piece.to - piece.from) / 1000, LENGTH.least), LENGTH.most),
+  endedAt: piece.to,
+  blob: () => soundOf(piece),
+  done: () => forgetSound(piece),
+});
+
+export const bareMimeType = (type: string): string => (type.split(';')[0] ?? '').trim().toLowerCase();
+
+export const canRecordHere = canRecord;

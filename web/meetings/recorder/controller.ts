@@ -1,0 +1,328 @@
+/** Takes a meeting in a room from its set-up to its summary. One for the whole page; a failed step tells so in the state's `error`. */
+import type { MeetingListRow, SibboMeeting, SummaryPlace } from '#shared/records/meetings.ts';
+import { ApiError } from '#web/foundation/api.ts';
+import { newClientKey } from '#web/foundation/client-key.ts';
+import { nativeHost } from '#web/foundation/host.ts';
+import { askQimoConsent } from '#web/foundation/qimo-consent.ts';
+import { translate } from '#web/foundation/words.ts';
+import { meetingsApi } from '../queries.ts';
+import { getRecorderState, resetRecorder, setRecorderState } from '../state.ts';
+import { keptPieces } from './kept-sound.ts';
+import type { MeetingRecorder } from './meeting-recorder.ts';
+import { firstPieceSeq, lastSoundOf, wasRecordedHere } from './numbers.ts';
+import {
+  attachedRecorder,
+  attachRecorder,
+  detachRecorder,
+  followPause,
+  holdScreenAwake,
+  pauseRecordingFor,
+  recorderErrorText,
+  runPieceSender,
+  tellOfPause,
+  tellOfUntoldPause,
+} from './sender.ts';
+import { holdMeeting } from './waiting-sound.ts';
+
+const DRAIN_MS = 60_000;
+const ROUND_MS = 1500;
+
+/** The same for every attempt, so that a lost answer begins no second meeting. */
+let startKey: { key: string; place: SummaryPlace | null } | null = null;
+/** When the person first pressed "End". */
+let endPressedAt: number | null = null;
+let letGo: (() => void) | null = null;
+
+const wait = (ms: number) =>
+  new Promise<void>((resolve) => {
+    setTimeout(resolve, ms);
+  });
+
+function forgetMeeting(): void {
+  detachRecorder();
+  letGo?.();
+  letGo = null;
+  endPressedAt = null;
+}
+
+const isRecording = () => ['recording', 'ending'].includes(getRecorderState().phase);
+const isHandled = (meetingId: string) => getRecorderState().meetingId === meetingId;
+
+const openSetup = (): void => {
+  if (getRecorderState().phase === 'closed') resetRecorder({ phase: 'setup' });
+  else setRecorderState({ minimized: false });
+};
+
+/** Answers whether it was opened: a meeting that another page records stays there. */
+async function openMeeting({
+  meeting,
+  place: told,
+}: Pick<MeetingListRow, 'meeting' | 'place'>): Promise<boolean> {
+  const { id } = meeting;
+  const { phase } = getRecorderState();
+  if (isRecording() || (phase !== 'closed' && isHandled(id))) {
+    setRecorderState({ minimized: false });
+    return isHandled(id);
+  }
+  const about = { meetingId: id, meeting, place: told && { kind: told.kind, id: told.id } };
+  if (meeting.state === 'ended') resetRecorder({ phase: 'done', ...about });
+  else if (!meeting.announcement.announcedAt) resetRecorder({ phase: 'announce', ...about });
+  else return goOnWith(meeting, about);
+  return true;
+}
+
+async function goOnWith(
+  meeting: SibboMeeting,
+  about: Pick<ReturnType<typeof getRecorderState>, 'meetingId' | 'meeting' | 'place'>,
+): Promise<boolean> {
+  const hold = await holdMeeting(meeting.id);
+  if (!hold) return false;
+  letGo = hold;
+  const recorder = attachRecorder(meeting.id);
+  const { recording, paused } = await recorder.status().catch(() => ({ recording: false, paused: false }));
+  resetRecorder({
+    phase: 'recording',
+    ...about,
+    background: recorder.background,
+    paused: !recording || paused,
+    pausedBy: recording ? (paused ? 'device' : null) : 'restart',
+  });
+  // Nothing has been recorded since the page was gone.
+  if (!recording && meeting.state === 'live') {
+    const kept = await keptPieces(meeting.id);
+    tellOfPause(meeting.id, lastSoundOf(meeting.id) ?? kept.at(-1)?.to ?? Date.now());
+  }
+  void runPieceSender();
+  return true;
+}
+
+/** By itself only the device that recorded a meeting goes on with it, and only where no other page of it does. */
+async function takeUp(row: Pick<MeetingListRow, 'meeting' | 'place'>): Promise<boolean> {
+  if (getRecorderState().phase !== 'closed' || !wasRecordedHere(row.meeting.id)) return false;
+  return openMeeting(row);
+}
+
+function close(): void {
+  if (isRecording()) setRecorderState({ minimized: true });
+  else {
+    forgetMeeting();
+    startKey = null;
+    resetRecorder();
+  }
+}
+
+async function start(): Promise<void> {
+  const { place } = getRecorderState();
+  setRecorderState({ busy: true, error: null, noMinutes: false });
+  startKey ??= { key: newClientKey(), place };
+  const { key, place: first } = startKey;
+  try {
+    const { meeting } = await meetingsApi.start(first, key);
+    startKey = null;
+    if (first?.id !== place?.id) await meetingsApi.setPlace(meeting.id, place);
+    setRecorderState({ phase: 'announce', meetingId: meeting.id, meeting, busy: false });
+  } catch (error) {
+    setRecorderState({ busy: false });
+    if (askQimoConsent(error, () => void start())) return;
+    if (error instanceof ApiError && error.code === 'quota_exceeded') setRecorderState({ noMinutes: true });
+    else setRecorderState({ error: recorderErrorText(error) });
+  }
+}
+
+/** Everybody in the room has heard it. */
+async function announced(): Promise<void> {
+  const { meetingId } = getRecorderState();
+  if (!meetingId) return;
+  setRecorderState({ busy: true, error: null });
+  try {
+    const { meeting } = await meetingsApi.announce(meetingId);
+    letGo = await holdMeeting(meetingId);
+    const recorder = attachRecorder(meetingId);
+    setRecorderState({ phase: 'recording', meeting, busy: false, paused: false, pausedBy: null });
+    await record(recorder, meeting, 'start');
+  } catch (error) {
+    setRecorderState({ busy: false, error: recorderErrorText(error) });
+  }
+}
+
+async function record(
+  recorder: MeetingRecorder,
+  meeting: SibboMeeting,
+  how: 'start' | 'resume',
+): Promise<void> {
+  const asked = Date.now();
+  try {
+    await recorder[how](firstPieceSeq(meeting));
+  } catch (error) {
+    pauseRecordingFor('device', asked);
+    setRecorderState({ error: micProblemText(error) });
+    return;
+  }
+  if (!recorder.background) holdScreenAwake(true);
+  void runPieceSender();
+}
+
+async function cancel(): Promise<void> {
+  const { meetingId } = getRecorderState();
+  if (meetingId) void meetingsApi.end(meetingId).catch(() => {});
+  forgetMeeting();
+  resetRecorder();
+}
+
+async function pause(): Promise<void> {
+  const { meetingId, paused } = getRecorderState();
+  if (!meetingId || paused) return;
+  pauseRecordingFor('button');
+  setRecorderState({ error: null });
+}
+
+async function resume(): Promise<void> {
+  const { meetingId, meeting: known, paused } = getRecorderState();
+  if (!meetingId || !known || !paused) return;
+  setRecorderState({ busy: true, error: null });
+  try {
+    await tellOfUntoldPause();
+    const { meeting } = await meetingsApi.resume(meetingId);
+    const recorder = attachedRecorder() ?? attachRecorder(meetingId);
+    setRecorderState({ meeting, paused: false, pausedBy: null, busy: false });
+    await record(recorder, meeting, 'resume');
+  } catch (error) {
+    setRecorderState({ busy: false, error: recorderErrorText(error) });
+  }
+}
+
+/** Sends what is left, for a minute at most, and answers how many pieces stay. */
+async function drain(recorder: MeetingRecorder): Promise<number> {
+  const until = Date.now() + DRAIN_MS;
+  for (;;) {
+    // oxlint-disable no-await-in-loop -- one round after the other
+    const { length } = await recorder.pending().catch(() => []);
+    setRecorderState({ waiting: length });
+    if (length === 0 || Date.now() > until) return length;
+    await runPieceSender();
+    const left = await recorder.pending().catch(() => []);
+    if (left.length > 0) await wait(ROUND_MS);
+    // oxlint-enable no-await-in-loop
+  }
+}
+
+/** `force`: without what could not be sent. */
+async function end({ force = false } = {}): Promise<void> {
+  const { meetingId } = getRecorderState();
+  if (!meetingId) return;
+  endPressedAt ??= Date.now();
+  setRecorderState({ phase: 'ending', busy: true, error: null, minimized: false });
+  const recorder = attachedRecorder();
+  await recorder?.stop().catch(() => {});
+  holdScreenAwake(false);
+  const n = recorder && !force ? await drain(recorder) : 0;
+  if (n > 0) {
+    const error =
+      n === 1
+        ? translate(
+            'A piece of the recording could not be sent yet. Try again when you are online, or end without it.',
+          )
+        : translate(
+            '{n} pieces of the recording could not be sent yet. Try again when you are online, or end without them.',
+            { n },
+          );
+    setRecorderState({ busy: false, error });
+    return;
+  }
+  try {
+    const { meeting } = await meetingsApi.end(meetingId, endPressedAt);
+    await finish(meeting, recorder);
+  } catch (error) {
+    setRecorderState({ busy: false, error: recorderErrorText(error) });
+  }
+}
+
+async function finish(meeting: SibboMeeting, recorder: MeetingRecorder | null): Promise<void> {
+  for (const piece of (await recorder?.pending().catch(() => [])) ?? []) void piece.done();
+  forgetMeeting();
+  setRecorderState({
+    phase: 'done',
+    meeting,
+    busy: false,
+    paused: false,
+    waiting: 0,
+    problem: null,
+    minimized: false,
+  });
+}
+
+let isEnding = false;
+
+/**
+ * The server has ended it. Where sound still waits here, that is sent first: after fifteen minutes without a line the server took the
+ * meeting for over, and goes on with it once it hears what was said.
+ */
+async function endedBySibbo(meeting: SibboMeeting): Promise<void> {
+  const recorder = attachedRecorder();
+  if (!isHandled(meeting.id) || getRecorderState().phase !== 'recording' || isEnding) return;
+  isEnding = true;
+  try {
+    const waiting = (await recorder?.pending().catch(() => [])) ?? [];
+    if (waiting.length > 0) {
+      await runPieceSender();
+      return;
+    }
+    setRecorderState({ paused: true });
+    await recorder?.stop().catch(() => {});
+    if (recorder && (await drain(recorder)) > 0) {
+      // It stays on the device, and goes once there is a line.
+      forgetMeeting();
+      setRecorderState({ phase: 'done', meeting, busy: false, minimized: false });
+      return;
+    }
+    if (getRecorderState().phase === 'recording') await finish(meeting, recorder);
+  } finally {
+    isEnding = false;
+  }
+}
+
+export const recorderController = {
+  openSetup,
+  openMeeting,
+  takeUp,
+  minimize: (minimized: boolean) => setRecorderState({ minimized }),
+  close,
+  setPlace: (place: SummaryPlace | null) => setRecorderState({ place }),
+  start,
+  announced,
+  cancel,
+  pause,
+  resume,
+  end,
+  endedBySibbo,
+  /** Before `update`: it looks at what was known until now. */
+  sawPaused: followPause,
+  update: (meeting: SibboMeeting) => {
+    if (isHandled(meeting.id)) setRecorderState({ meeting });
+  },
+};
+
+/** Whether anything here takes down sound. */
+export const canRecordSound = (): boolean =>
+  hasNativeRecorder() || ('MediaRecorder' in globalThis && 'mediaDevices' in navigator);
+export const hasNativeRecorder = (): boolean => nativeHost?.recorder !== undefined;
+
+/** Browsers tell it by the error's name, phones by a code. */
+export function micProblemText(error: unknown): string {
+  const { name, code } = (error ?? {}) as { name?: string; code?: string };
+  switch ((error instanceof DOMException ? name : code) ?? '') {
+    case 'NotAllowedError':
+    case 'SecurityError':
+    case 'denied':
+      return translate(
+        'The microphone is blocked. Allow it for Halvo Varno in your settings, then tap Resume.',
+      );
+    case 'NotFoundError':
+      return translate('No microphone was found on this device.');
+    case 'NotReadableError':
+    case 'busy':
+      return translate('Another app is using the microphone. Close it, then tap Resume.');
+    default:
+      return translate('The microphone could not start. Tap Resume to try again.');
+  }
+}

@@ -1,0 +1,140 @@
+/**
+ * The sound of meetings, second by second, until the server has it. It lies in the browser's database, so it outlives the page and
+ * the browser. Where there is no room, seconds wait in the page's memory until there is some.
+ */
+import { type DBSchema, type IDBPDatabase, openDB } from 'idb';
+import { RECORDINGS } from '#web/foundation/device/wipe-device.ts';
+import { createStore } from '#web/foundation/store.ts';
+
+/** `from`, `to`: by this device's clock. */
+export type KeptPiece = { meetingId: string; seq: number; from: number; to: number; type: string };
+type PieceKey = [meetingId: string, seq: number];
+
+interface Recordings extends DBSchema {
+  pieces: { key: PieceKey; value: KeptPiece };
+  seconds: { key: [...PieceKey, second: number]; value: ArrayBuffer };
+}
+
+/** Nothing more can be written on this device. */
+export const isDeviceFull = createStore(false);
+
+type Held = { piece: KeptPiece; seconds: Map<number, Blob> };
+const held = new Map<string, Held>();
+const nameOf = ({ meetingId, seq }: Pick<KeptPiece, 'meetingId' | 'seq'>) => `${meetingId} ${seq}`;
+const keyOf = ({ meetingId, seq }: Pick<KeptPiece, 'meetingId' | 'seq'>): PieceKey => [meetingId, seq];
+const allSecondsOf = (piece: KeptPiece) =>
+  IDBKeyRange.bound([...keyOf(piece), 0], [...keyOf(piece), Infinity]);
+
+let opening: Promise<IDBPDatabase<Recordings>> | undefined;
+
+function database(): Promise<IDBPDatabase<Recordings>> {
+  opening ??= openDB<Recordings>(RECORDINGS, 1, {
+    upgrade: (created) => {
+      created.createObjectStore('pieces', { keyPath: ['meetingId', 'seq'] });
+      created.createObjectStore('seconds');
+    },
+    // Somebody signs out, in whichever window.
+    blocking: (_, __, event) => {
+      (event.target as IDBDatabase).close();
+      opening = undefined;
+    },
+    terminated: () => {
+      opening = undefined;
+    },
+  }).catch((error: unknown) => {
+    opening = undefined;
+    throw error;
+  });
+  return opening;
+}
+
+/** One after the other: what is forgotten does not come back with a write that began before. */
+let last: Promise<unknown> = Promise.resolve();
+function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+  const done = last.then(work);
+  last = done.catch(() => {});
+  return done;
+}
+
+/** `second`: its place in the piece. */
+export function keepSound(piece: KeptPiece, second: number, sound: Blob): void {
+  const one = held.get(nameOf(piece)) ?? { piece, seconds: new Map<number, Blob>() };
+  one.piece = piece;
+  one.seconds.set(second, sound);
+  held.set(nameOf(piece), one);
+  void inTurn(writeHeld).then(
+    () => isDeviceFull.set(false),
+    () => isDeviceFull.set(true),
+  );
+}
+
+async function writeHeld(): Promise<void> {
+  if (held.size === 0) return;
+  const written = await Promise.all(
+    [...held.values()].flatMap(({ piece, seconds }) =>
+      [...seconds].map(async ([second, sound]) => ({
+        piece,
+        second,
+        sound,
+        bytes: await sound.arrayBuffer(),
+      })),
+    ),
+  );
+  const change = (await database()).transaction(['pieces', 'seconds'], 'readwrite');
+  await Promise.all([
+    ...written.flatMap(({ piece, second, bytes }) => [
+      change.objectStore('pieces').put(piece),
+      change.objectStore('seconds').put(bytes, [...keyOf(piece), second]),
+    ]),
+    change.done,
+  ]);
+  for (const { piece, second, sound } of written) {
+    const one = held.get(nameOf(piece));
+    if (one?.seconds.get(second) === sound) one.seconds.delete(second);
+    if (one?.seconds.size === 0) held.delete(nameOf(piece));
+  }
+}
+
+/** All that this device has, the oldest first. */
+export async function keptPieces(meetingId?: string): Promise<KeptPiece[]> {
+  const written = await inTurn(async () => (await database()).getAll('pieces')).catch(() => []);
+  const pieces = new Map(written.map((piece) => [nameOf(piece), piece]));
+  for (const { piece } of held.values()) pieces.set(nameOf(piece), piece);
+  return [...pieces.values()]
+    .filter((piece) => meetingId === undefined || piece.meetingId === meetingId)
+    .toSorted((one, other) => one.from - other.from || one.seq - other.seq);
+}
+
+export async function soundOf(piece: KeptPiece): Promise<Blob> {
+  const seconds = new Map<number, BlobPart>();
+  await inTurn(async () => {
+    const change = (await database()).transaction('seconds');
+    const [keys, bytes] = await Promise.all([
+      change.store.getAllKeys(allSecondsOf(piece)),
+      change.store.getAll(allSecondsOf(piece)),
+    ]);
+    keys.forEach(([, , second], place) => seconds.set(second, bytes[place] ?? new ArrayBuffer()));
+  }).catch((error: unknown) => {
+    // All of it may still be in memory.
+    if (!held.has(nameOf(piece))) throw error;
+  });
+  for (const [second, sound] of held.get(nameOf(piece))?.seconds ?? []) seconds.set(second, sound);
+  const inOrder = [...seconds].toSorted(([one], [other]) => one - other).map(([, sound]) => sound);
+  return new Blob(inOrder, { type: piece.type });
+}
+
+export async function forgetSound(piece: KeptPiece): Promise<void> {
+  held.delete(nameOf(piece));
+  await inTurn(async () => {
+    const change = (await database()).transaction(['pieces', 'seconds'], 'readwrite');
+    await Promise.all([
+      change.objectStore('pieces').delete(keyOf(piece)),
+      change.objectStore('seconds').delete(allSecondsOf(piece)),
+      change.done,
+    ]);
+  }).catch(() => {});
+}
+
+/** Browsers may clear what they keep when a disk fills up, unless they are asked not to. */
+export const askToKeep = (): void =>
+  void (navigator.storage as Partial<StorageManager> | undefined)?.persist?.().catch(() => {});

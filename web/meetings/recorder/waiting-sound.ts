@@ -1,0 +1,87 @@
+/**
+ * Sound that waits on this device while nobody records: its page or the whole browser was gone before the server had it. Any page of
+ * the person sends it, whichever organization they work in now.
+ */
+import { wasRefused } from '#web/foundation/api.ts';
+import { keysOnDevice } from '#web/foundation/device/device-storage.ts';
+import { nativeHost } from '#web/foundation/host.ts';
+import { asRecorderPiece } from './browser-recorder.ts';
+import { keptPieces } from './kept-sound.ts';
+import type { RecorderPiece } from './meeting-recorder.ts';
+import { nativeRecorderPiece } from './native-recorder.ts';
+import { uploadMeetingPiece } from './sender.ts';
+
+const RECORDING = 'varno.recording.';
+const SENDING = 'varno.sending-sound';
+const locks = (): LockManager | undefined => (navigator as Partial<Navigator>).locks;
+
+/** The lock of that name until it is let go; null where another page has it. Browsers without locks have it always. */
+function hold(name: string): Promise<(() => void) | null> {
+  const all = locks();
+  if (!all) return Promise.resolve(() => {});
+  return new Promise((resolve) => {
+    const keep = (lock: Lock | null) => {
+      if (lock)
+        return new Promise<void>((letGo) => {
+          resolve(letGo);
+        });
+      resolve(null);
+      return undefined;
+    };
+    all.request(name, { ifAvailable: true }, keep).catch(() => resolve(() => {}));
+  });
+}
+
+/** The page that records a meeting holds it for as long as it lives. */
+export const holdMeeting = (meetingId: string): Promise<(() => void) | null> => hold(RECORDING + meetingId);
+
+async function meetingsBeingRecorded(): Promise<string[]> {
+  const { held = [] } = (await locks()?.query()) ?? {};
+  return held.flatMap(({ name }) => (name?.startsWith(RECORDING) ? [name.slice(RECORDING.length)] : []));
+}
+
+async function meetingsWithSound(): Promise<string[]> {
+  if (!nativeHost?.recorder) return [...new Set((await keptPieces()).map(({ meetingId }) => meetingId))];
+  const beginning = 'sibbo.seq.';
+  return keysOnDevice().flatMap((key) => (key.startsWith(beginning) ? [key.slice(beginning.length)] : []));
+}
+
+async function piecesOf(meetingId: string): Promise<RecorderPiece[]> {
+  const phone = nativeHost?.recorder;
+  if (!phone) return (await keptPieces(meetingId)).map(asRecorderPiece);
+  const pieces = await phone.pieces(meetingId);
+  return pieces.map((piece) => nativeRecorderPiece(phone, meetingId, piece));
+}
+
+/** What does not get through now is tried again when the line is back, or the next page opens. */
+export async function sendWaitingSound(): Promise<void> {
+  const letGo = await hold(SENDING);
+  if (!letGo) return;
+  try {
+    const recorded = await meetingsBeingRecorded();
+    const left = (await meetingsWithSound()).filter((meetingId) => !recorded.includes(meetingId));
+    for (const meetingId of left) {
+      // oxlint-disable-next-line no-await-in-loop -- one piece after the other
+      for (const piece of await piecesOf(meetingId)) await sendPiece(meetingId, piece);
+    }
+  } finally {
+    letGo();
+  }
+}
+
+async function sendPiece(meetingId: string, piece: RecorderPiece): Promise<void> {
+  try {
+    await uploadMeetingPiece(meetingId, piece, await piece.blob());
+  } catch (error) {
+    if (!wasRefused(error) || error.code === 'incomplete') throw error;
+  }
+  await piece.done();
+}
+
+/** Returns what ends it. */
+export function keepSendingWaitingSound(): () => void {
+  const send = () => void sendWaitingSound().catch(() => {});
+  send();
+  addEventListener('online', send);
+  return () => removeEventListener('online', send);
+}

@@ -1,0 +1,356 @@
+import { useQuery } from '@tanstack/react-query';
+import { ArrowLeft, ChevronDown, ChevronUp, Pause, Search } from 'lucide-react';
+import {
+  type KeyboardEvent,
+  memo,
+  type ReactNode,
+  useDeferredValue,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
+import type { TranscriptView } from '#shared/records/meetings.ts';
+import type { MomentKind } from '#shared/vocabulary/meetings.ts';
+import { type Word, wordKey } from '#shared/words.ts';
+import { formatNumber } from '#web/foundation/format.ts';
+import { classes } from '#web/foundation/look/classes.ts';
+import controls from '#web/foundation/look/controls.module.css';
+import { prefersReducedMotion } from '#web/foundation/look/reduced-motion.ts';
+import text from '#web/foundation/look/text.module.css';
+import { Badge, type Tone } from '#web/foundation/ui/badge.tsx';
+import { Button, IconButton } from '#web/foundation/ui/button.tsx';
+import { Loading } from '#web/foundation/ui/loading.tsx';
+import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { scrollerOf, useInSight } from '#web/foundation/ui/use-in-sight.ts';
+import { currentLanguage, translate } from '#web/foundation/words.ts';
+import { meetingTranscriptQuery } from '../queries.ts';
+import { type Gap, kindsByLine, type Line, type Row, transcriptRows } from './rows.ts';
+import { asSearched, folded, markedPieces, matchesIn, type Range } from './search.ts';
+import style from './transcript.module.css';
+
+type ReaderProps = {
+  /** The line at which it opens. */
+  at: number | null;
+  onBack: () => void;
+};
+
+/** All that Sibbo heard in a meeting. */
+export function TranscriptScreen({ meetingId, at, onBack }: ReaderProps & { meetingId: string }) {
+  const { data: view, error } = useQuery(meetingTranscriptQuery(meetingId));
+  if (view) return <TranscriptReader view={view} at={at} onBack={onBack} />;
+  return (
+    <div className={style.transcript}>
+      <BackButton onBack={onBack} />
+      {error ? <ErrorNotice error={error} /> : <Loading />}
+    </div>
+  );
+}
+
+const BackButton = ({ onBack }: Pick<ReaderProps, 'onBack'>) => (
+  <Button variant="ghost" size="sm" icon={<ArrowLeft className="icon-flip" />} onClick={onBack}>
+    {translate('Back to the summary')}
+  </Button>
+);
+
+/** In the time zone of the meeting, or of this device where that is not known. */
+function formatIn(timeZone: string | null, options: Intl.DateTimeFormatOptions) {
+  const make = (more: Intl.DateTimeFormatOptions) =>
+    new Intl.DateTimeFormat(currentLanguage(), { ...options, ...more });
+  let format: Intl.DateTimeFormat;
+  try {
+    format = make(timeZone ? { timeZone } : {});
+  } catch {
+    format = make({});
+  }
+  return (time: string) => format.format(new Date(time));
+}
+
+const CLOCK = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
+
+export function TranscriptReader({ view, at, onBack }: ReaderProps & { view: TranscriptView }) {
+  const { meeting, deletedAt, sample, lines } = view;
+  const day = formatIn(meeting.timeZone, { weekday: 'long', month: 'long', day: 'numeric' });
+  const date = formatIn(meeting.timeZone, { month: 'long', day: 'numeric', year: 'numeric' });
+  return (
+    <div className={style.transcript}>
+      <BackButton onBack={onBack} />
+      <p className={style.day}>{day(meeting.startedAt)}</p>
+      {sample && (
+        <p>
+          <Badge tone="peach">{translate('Sample, not real')}</Badge>
+        </p>
+      )}
+      {deletedAt && (
+        <p className={text.soft}>
+          {translate('The transcript was deleted on {date}.', { date: date(deletedAt) })}
+        </p>
+      )}
+      {!deletedAt && lines.length === 0 && (
+        <p className={text.soft}>{translate('Nothing was said while Sibbo was listening.')}</p>
+      )}
+      {!deletedAt && lines.length > 0 && <SaidLines view={view} at={at} />}
+    </div>
+  );
+}
+
+type Match = { seq: number; number: number };
+const FLASH_MS = 4500;
+/** The lines around it may still be laid out. */
+const SETTLED_MS = 150;
+
+function SaidLines({ view, at }: { view: TranscriptView; at: number | null }) {
+  const { lines, gaps, moments, meeting } = view;
+  const list = useRef<HTMLDivElement>(null);
+  const [words, setWords] = useState('');
+  const [position, setPosition] = useState(0);
+  const [flashing, setFlashing] = useState(at);
+  const sought = asSearched(useDeferredValue(words));
+
+  const clock = useMemo(() => formatIn(meeting.timeZone, CLOCK), [meeting.timeZone]);
+  const kinds = useMemo(() => kindsByLine(moments), [moments]);
+  const searchable = useMemo(() => lines.map((line) => ({ line, text: folded(line.text) })), [lines]);
+  const found = useMemo(
+    () =>
+      new Map(
+        searchable.flatMap(({ line, text: known }) => {
+          const ranges = matchesIn(known, sought, line.text.length);
+          return ranges.length > 0 ? [[line.seq, ranges] as const] : [];
+        }),
+      ),
+    [searchable, sought],
+  );
+  const matches = useMemo(
+    () => [...found].flatMap(([seq, ranges]) => ranges.map((_, number): Match => ({ seq, number }))),
+    [found],
+  );
+  const rows = useMemo(
+    () => transcriptRows(lines, gaps, sought === '' ? null : new Set(found.keys())),
+    [lines, gaps, sought, found],
+  );
+  const shown = Math.min(position, matches.length - 1);
+  const match = matches[shown];
+
+  useEffect(() => {
+    if (flashing === null) return undefined;
+    const timer = setTimeout(() => setFlashing(null), FLASH_MS);
+    return () => clearTimeout(timer);
+  }, [flashing]);
+  useEffect(() => goTo(list.current, at), [at]);
+  useEffect(() => goTo(list.current, match?.seq ?? null), [match]);
+  useScrollBack(list, sought !== '');
+
+  const step = (by: 1 | -1) => {
+    if (matches.length > 0) setPosition((shown + by + matches.length) % matches.length);
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
+    event.preventDefault();
+    step(event.shiftKey ? -1 : 1);
+  };
+  const wanted = match?.seq ?? at;
+  return (
+    <>
+      <div role="search" className={style.search}>
+        <label className={controls.search}>
+          <Search />
+          <input
+            type="search"
+            aria-label={translate('Search this meeting')}
+            placeholder={translate('Search this meeting')}
+            autoComplete="off"
+            spellCheck={false}
+            enterKeyHint="search"
+            value={words}
+            onChange={({ target }) => {
+              setWords(target.value);
+              setPosition(0);
+            }}
+            onKeyDown={onKeyDown}
+          />
+        </label>
+        {words.trim() !== '' && (
+          <>
+            <span role="status">
+              {matches.length > 0
+                ? translate('{n} of {total}', {
+                    n: formatNumber(shown + 1),
+                    total: formatNumber(matches.length),
+                  })
+                : translate('Nothing found for “{words}”', { words: words.trim() })}
+            </span>
+            <IconButton
+              size="sm"
+              label={translate('Previous match')}
+              icon={<ChevronUp />}
+              disabled={matches.length === 0}
+              onClick={() => step(-1)}
+            />
+            <IconButton
+              size="sm"
+              label={translate('Next match')}
+              icon={<ChevronDown />}
+              disabled={matches.length === 0}
+              onClick={() => step(1)}
+            />
+          </>
+        )}
+      </div>
+      <div ref={list} className={style.lines}>
+        {inChunks(rows).map((chunk, place) => (
+          <Chunk
+            // oxlint-disable-next-line react/no-array-index-key -- rows come and go with a search, their places stay
+            key={`${sought}${place}`}
+            rows={chunk.length}
+            isNeeded={place === 0 || chunk.some((row) => 'line' in row && row.line.seq === wanted)}
+          >
+            {() =>
+              chunk.map((row, index) =>
+                'gap' in row ? (
+                  // oxlint-disable-next-line react/no-array-index-key -- two pauses may begin at once
+                  <GapRow key={`gap${index}`} gap={row.gap} clock={clock} />
+                ) : (
+                  <TranscriptLine
+                    key={row.line.seq}
+                    line={row.line}
+                    head={row.head}
+                    time={clock(row.line.at)}
+                    kinds={kinds.get(row.line.seq)}
+                    flashes={flashing === row.line.seq}
+                    matches={found.get(row.line.seq)}
+                    current={match?.seq === row.line.seq ? match.number : null}
+                  />
+                ),
+              )
+            }
+          </Chunk>
+        ))}
+      </div>
+    </>
+  );
+}
+
+/** Scrolls to a line, also where the lines around it take their room only then. */
+function goTo(list: HTMLElement | null, seq: number | null): (() => void) | undefined {
+  if (seq === null) return undefined;
+  const go = () =>
+    list?.querySelector(`[data-seq="${seq}"]`)?.scrollIntoView({
+      block: 'center',
+      behavior: prefersReducedMotion() ? 'instant' : 'smooth',
+    });
+  go();
+  const timer = setTimeout(go, SETTLED_MS);
+  return () => clearTimeout(timer);
+}
+
+/** Whoever clears a search is where they were before it. */
+function useScrollBack(list: { current: HTMLElement | null }, isSearching: boolean): void {
+  useLayoutEffect(() => {
+    if (!isSearching || !list.current) return undefined;
+    const scroller = scrollerOf(list.current) ?? document.scrollingElement;
+    const top = scroller?.scrollTop ?? 0;
+    return () => {
+      requestAnimationFrame(() => scroller?.scrollTo({ top, behavior: 'instant' }));
+    };
+  }, [list, isSearching]);
+}
+
+/** Four hours have thousands of lines: they are drawn where somebody comes near them. */
+const CHUNK = 60;
+const ROW_PX = 48;
+
+const inChunks = (rows: readonly Row[]): Row[][] =>
+  Array.from({ length: Math.ceil(rows.length / CHUNK) }, (_, place) =>
+    rows.slice(place * CHUNK, (place + 1) * CHUNK),
+  );
+
+function Chunk({ rows, isNeeded, children }: { rows: number; isNeeded: boolean; children: () => ReactNode }) {
+  const ref = useRef<HTMLDivElement>(null);
+  const isInSight = useInSight(ref, { ahead: '1200px', once: true });
+  const [wasNeeded, setNeeded] = useState(isNeeded);
+  if (isNeeded && !wasNeeded) setNeeded(true);
+  const isDrawn = isInSight || wasNeeded || isNeeded;
+  return (
+    <div ref={ref} style={isDrawn ? undefined : { minBlockSize: rows * ROW_PX }}>
+      {isDrawn && children()}
+    </div>
+  );
+}
+
+function GapRow({ gap: { from, to }, clock }: { gap: Gap; clock: (time: string) => string }) {
+  return (
+    <p className={style.gap}>
+      <Pause />
+      {to
+        ? translate('Paused from {from} to {to}', { from: clock(from), to: clock(to) })
+        : translate('Paused from {from}', { from: clock(from) })}
+    </p>
+  );
+}
+
+const momentLabels: Record<MomentKind, Word> = {
+  decision: wordKey('Decision'),
+  todo: wordKey('To do'),
+  question: wordKey('Question'),
+  number: wordKey('Number'),
+  client: wordKey('Client'),
+  marked: wordKey('Marked'),
+};
+const momentTones: Record<MomentKind, Tone> = {
+  decision: 'good',
+  todo: 'lilac',
+  question: 'lemon',
+  number: 'sky',
+  client: 'mint',
+  marked: 'peach',
+};
+
+type TranscriptLineProps = {
+  line: Line;
+  head: boolean;
+  time: string;
+  kinds: readonly MomentKind[] | undefined;
+  flashes: boolean;
+  matches: readonly Range[] | undefined;
+  current: number | null;
+};
+
+export const TranscriptLine = memo(
+  ({ line, head, time, kinds, flashes, matches, current }: TranscriptLineProps) => {
+    const { seq, who, text: said, at } = line;
+    return (
+      <div
+        data-seq={seq}
+        aria-current={flashes || undefined}
+        className={classes(style.line, head && style.head, flashes && style.flashes)}
+      >
+        {head && <b dir="auto">{who.me ? translate('You') : (who.name ?? who.label)}</b>}
+        <time dateTime={at}>{time}</time>
+        <p dir="auto">
+          {!matches
+            ? said
+            : markedPieces(said, matches, current).map((piece, place) =>
+                piece.mark === 'none' ? (
+                  piece.text
+                ) : (
+                  // oxlint-disable-next-line react/no-array-index-key -- pieces of a text have nothing but their places
+                  <mark key={place} data-current={piece.mark === 'current' || undefined}>
+                    {piece.text}
+                  </mark>
+                ),
+              )}
+        </p>
+        {kinds && (
+          <span className={style.moments}>
+            {kinds.map((kind) => (
+              <Badge key={kind} tone={momentTones[kind]}>
+                {translate(momentLabels[kind])}
+              </Badge>
+            ))}
+          </span>
+        )}
+      </div>
+    );
+  },
+);
