@@ -35,6 +35,8 @@ import { liveFor, type MeetingRow, meetingOfPerson, meetingsOf, ownMeeting } fro
 import { allowanceOf, minuteTables } from './minutes.ts';
 import { takePiece } from './pieces.ts';
 import { writeDemoMeeting } from './summary/demo.ts';
+import { searchMeetings, waitingSummaries } from './summary/finding.ts';
+import { promisesFor, promiseTables } from './summary/promises.ts';
 import { trySummaryAgain } from './summary/summarizing.ts';
 import { summaryRoutes } from './summary/summary-routes.ts';
 import { summaryTables } from './summary/tables.ts';
@@ -50,8 +52,13 @@ const openMeetingsOf = (membershipId: string) =>
 export const domain: Domain = {
   name: 'meetings',
   after: ['qimo', 'chat', 'people', 'work'],
-  tables: { ...meetingTables, ...minuteTables, ...summaryTables },
+  tables: { ...meetingTables, ...minuteTables, ...summaryTables, ...promiseTables },
   demo: writeDemoMeeting,
+  waitingSummaries,
+  sibboLookups: {
+    'meetings.search': searchMeetings,
+    'promises.open': (member, args) => ({ promises: promisesFor(member, args) }),
+  },
   notExported: [
     'meetings',
     'meetingPauses',
@@ -60,6 +67,7 @@ export const domain: Domain = {
     'meetingNotes',
     'meetingSummaries',
     'meetingTroubles',
+    'meetingPromises',
     'meetingMinutes',
   ],
   start: goOnWritingDown,

@@ -1,12 +1,20 @@
 import { z } from 'zod';
+import { write } from '#server/core/database.ts';
 import { route } from '#server/core/routes.ts';
 import { id, trimmedText } from '#shared/rules/form.ts';
-import { placeChangeRule, speakerNamingRule, summaryEditRule } from '#shared/rules/meetings.ts';
+import {
+  placeChangeRule,
+  promiseChangeRule,
+  promisesQuery,
+  speakerNamingRule,
+  summaryEditRule,
+} from '#shared/rules/meetings.ts';
 import { MEETING_LIMITS } from '#shared/vocabulary/meetings.ts';
 import { ownMeeting } from '../meetings.ts';
 import { approveSummary, editSummary, nameSpeaker } from './changing.ts';
 import { searchClients } from './clients.ts';
 import { postSummary, postTasks } from './posting.ts';
+import { changePromise, ownPromise, promisesFor } from './promises.ts';
 import { addLeft, packFor } from './tasks.ts';
 import { transcriptFor } from './transcript.ts';
 
@@ -14,6 +22,15 @@ const sees = { meeting: ownMeeting };
 const can = 'everyone';
 
 export const summaryRoutes = [
+  route('GET', '/sibbo/promises', { query: promisesQuery }, ({ member, query }) => ({
+    data: promisesFor(member, query),
+  })),
+  route(
+    'PATCH',
+    '/sibbo/promises/:promise',
+    { can, sees: { promise: ownPromise }, body: promiseChangeRule },
+    ({ member, promise, body }) => write(() => changePromise(member, promise, body)),
+  ),
   route('GET', '/sibbo/meetings/:meeting/transcript', { sees }, ({ member, meeting }) =>
     transcriptFor(member, meeting),
   ),
