@@ -184,7 +184,7 @@ test('an answer that comes late waits among the earlier chats, with its card', a
   await page.reload();
   await page.getByRole('button', { name: 'Sibbo', exact: true }).click();
   await sheet(page)
-    .getByRole('button', { name: /thinking/ })
+    .getByRole('button', { name: /thinking|^Reply ?(now|.* ago)$/ })
     .click();
   const card = sheet(page).getByRole('region', { name: 'Reply to Helen Ashworth' });
   await expect(card.getByRole('button', { name: 'Send' })).toBeVisible({ timeout: 15_000 });

@@ -1,5 +1,6 @@
 import type { IncomingMail } from '#server/domains/mail/public/incoming-mail.ts';
 import type { ChatCommand, MessageCards } from '#shared/records/chat.ts';
+import type { SibboDay } from '#shared/records/sibbo.ts';
 import type { WorkCounts } from '#shared/records/team.ts';
 import type { TicketHappening } from '#shared/records/ticket-events.ts';
 import type { AiSwitches } from '#shared/rules/ai-settings.ts';
@@ -51,6 +52,8 @@ export type Domain = {
   /** What Sibbo can find among its records, and what it can propose to do with them: see `assistant.ts`. */
   sibboLookups?: SibboLookups;
   sibboActions?: SibboActions;
+  /** Summaries of meetings that wait for the person's approval, for "Your day". */
+  waitingSummaries?: (member: Member) => SibboDay['meetings'];
   /** Part of the write that adds a message to team chat, for whoever tells others of it. */
   takeMessage?: (message: MessageNews) => void;
   /** Part of the write in which something happens that people want to hear of: see `notify`. */

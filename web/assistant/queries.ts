@@ -18,6 +18,7 @@ import { apiRequest, LONG_PATIENCE_MS, queryString, readList } from '#web/founda
 import { askAgain } from '#web/foundation/ask-again.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { useHasStarted } from '#web/foundation/on-demand.tsx';
+import { appQueryCache } from '#web/foundation/query-cache.ts';
 
 const sibboQueryKey = ['varno', 'sibbo'] as const;
 /** What is the person's alone. */
@@ -38,11 +39,31 @@ export function useSibboStatus() {
 
 const sibboDayQuery = queryOptions({
   queryKey: [...sibboQueryKey, 'day'],
-  meta: { staleOn: { ticket: true, sibbo: true } },
+  meta: { staleOn: { ticket: true, sibbo: true, meeting: true } },
   queryFn: () => apiRequest<SibboDay>('GET', '/sibbo/agent/day'),
   staleTime: 60_000,
 });
 export const useSibboDay = () => useQuery(sibboDayQuery);
+
+/** Takes a meeting out of the day at once. What the server says afterwards holds. */
+export async function hideMeetingFromDay(meetingId: string, hiding: Promise<unknown>): Promise<void> {
+  await appQueryCache.cancelQueries(sibboDayQuery);
+  appQueryCache.setQueryData(
+    sibboDayQuery.queryKey,
+    (day) => day && { ...day, meetings: day.meetings.filter((meeting) => meeting.meetingId !== meetingId) },
+  );
+  await hiding.catch(() => {});
+  await appQueryCache.invalidateQueries(sibboDayQuery);
+}
+
+/** What the person promised in meetings. */
+export const myPromisesQuery = queryOptions({
+  queryKey: [...sibboQueryKey, 'promises', 'me'],
+  meta: { staleOn: { sibbo: true, meeting: true } },
+  queryFn: () => readList<{ id: string }>(`/sibbo/promises${queryString({ who: 'me' })}`),
+});
+export const keepPromise = (id: string): Promise<unknown> =>
+  askAgain(() => apiRequest('PATCH', `/sibbo/promises/${id}`, { kept: true }));
 
 /** `chatId`: the chat that it belongs to, which begins with its first question. */
 export const askSibbo = (chatId: string, question: SibboChatRequest): Promise<SibboAnswer> =>

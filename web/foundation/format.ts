@@ -74,6 +74,9 @@ export const shortDayText = (time: string): string => weekdayAndDay().format(new
 /** "Tuesday, March 3" */
 export const wholeDayText = (time: string): string => wholeDay().format(new Date(time));
 
+/** "Mar 3" */
+export const dayWithoutYear = (time: string): string => dayAndMonth().format(new Date(time));
+
 /** "Mar 3, 2026" */
 export const dayWithYear = (time: string): string => dayMonthAndYear().format(new Date(time));
 

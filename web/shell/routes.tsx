@@ -122,7 +122,7 @@ function IndexRoute() {
     return <ReplaceRedirect to={`/app/inbox${search}`} />;
   const { GuestHome } = parts;
   if (isGuest && GuestHome) return <Screen Page={GuestHome} />;
-  if (isNarrow) return <ReplaceRedirect to="/app/home" />;
+  if (isNarrow) return <ReplaceRedirect to={`/app/home${search}`} />;
   if (isGuest) return screens.get('chat');
   return screens.get('activity');
 }

@@ -10,6 +10,7 @@ import { now } from '#server/core/clock.ts';
 import { all, anyOf, get, insert, sql, update, wholly, write } from '#server/core/database.ts';
 import { recordOf } from '#server/core/records.ts';
 import { forbidden, Refusal } from '#server/core/refusal.ts';
+import { nextTurn } from '#server/core/turns.ts';
 import type { ActionResult, SibboAction } from '#shared/records/sibbo.ts';
 import { applyRule } from '#shared/rules/form.ts';
 import {
@@ -94,7 +95,8 @@ export function drawCard(
   };
 }
 
-type Place = { turnId: string; position: number; batchId: string | null; since: string };
+/** `turnId`: null where it stands outside of a chat. */
+type Place = { turnId: string | null; position: number; batchId: string | null; since: string };
 
 /** Part of a write. */
 export function addAction(
@@ -189,23 +191,28 @@ function outcomeOf(member: Member, row: ActionRow): Partial<Record<keyof ActionR
   }
 }
 
-/** Each for itself: one that cannot be done now stays as it was. Refuses only where that is all of them. */
-export function confirmActions(member: Member, ids: readonly string[]): SibboAction[] {
+/**
+ * Each for itself, so that everybody else gets their turn: a plan may change hundreds of tickets. One that cannot be done now stays
+ * as it was. Refuses only where that is all of them.
+ */
+export async function confirmActions(member: Member, ids: readonly string[]): Promise<SibboAction[]> {
   const refusals: Refusal[] = [];
-  const actions = write(() =>
-    [...new Set(ids)].map((id) => {
-      try {
-        return confirmAction(member, id);
-      } catch (error) {
-        if (!(error instanceof Refusal)) throw error;
-        refusals.push(error);
-        return null;
-      }
-    }),
-  );
+  const actions: SibboAction[] = [];
+  const chosen = new Set(ids);
+  for (const id of chosen) {
+    // oxlint-disable-next-line no-await-in-loop
+    await nextTurn();
+    try {
+      actions.push(confirmAction(member, id));
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error;
+      refusals.push(error);
+      actions.push(...stillThere(member, id));
+    }
+  }
   const [first] = refusals;
-  if (first && refusals.length === actions.length) throw first;
-  return actions.flatMap((action, place) => action ?? stillThere(member, ids[place] ?? ''));
+  if (first && refusals.length === chosen.size) throw first;
+  return actions;
 }
 
 const stillThere = (member: Member, id: string): SibboAction[] =>

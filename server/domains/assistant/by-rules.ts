@@ -26,6 +26,7 @@ export function answerByRules(input: AgentEngineInput): object {
   const said = words.toLowerCase().replaceAll(/[’']/g, "'");
   if (/waiting on me|waiting for me/.test(said)) return waiting(input);
   if (/sum up my inbox|my inbox/.test(said)) return inbox(input);
+  if (/\bpromised?\b/.test(said)) return promises(input);
   // "12 x 40" is a calculation also where nobody said so.
   if (/^[$€£]?\d/.test(said) && checkNumbers(words).length > 0) return numbers(words);
   return changes(input) ?? unknown(input, said);
@@ -69,6 +70,18 @@ function waiting(input: AgentEngineInput): object {
     cards: [mine.id],
     followUps: ['Sum up my inbox'],
   });
+}
+
+function promises(input: AgentEngineInput): object {
+  const open = found(input, 'promises.open');
+  if (open === undefined) {
+    return lookInto({ tool: 'promises.open', args: { who: 'anyone', clientId: null, limit: 20 } });
+  }
+  const list = open?.data.promises ?? [];
+  if (!open || list.length === 0) return answer('Nothing that was promised in your meetings is still open.');
+  const late = list.filter(({ state }) => state === 'late').length;
+  const count = list.length === 1 ? '1 promise is' : `${list.length} promises are`;
+  return answer(`${count} still open${late > 0 ? `, ${late} of them late` : ''}.`, { cards: [open.id] });
 }
 
 const days = (n: number) => (n === 1 ? '1 day' : `${n} days`);

@@ -1,5 +1,6 @@
 /** What the day asks of somebody, in the order in which it is best done. It reads what "My work" reads. */
 import type { Member } from '#server/core/accounts.ts';
+import { fromAreas } from '#server/core/areas.ts';
 import { nowInMs } from '#server/core/clock.ts';
 import { get, sql } from '#server/core/database.ts';
 import { daysAfter, startOfDay } from '#server/core/days.ts';
@@ -24,7 +25,7 @@ export const dayFor = (member: Member): SibboDay => ({
   today: todayOf(member.organizationId),
   firstName: firstNameFor(member),
   items: itemsFor(member),
-  meetings: [],
+  meetings: fromAreas('waitingSummaries').flatMap(([, waiting]) => waiting(member)),
 });
 
 function itemsFor(member: Member): DayItem[] {

@@ -84,9 +84,12 @@ export const domain: Domain = {
     route('POST', '/sibbo/agent/actions/:action/dismiss', onAction, ({ member, action }) =>
       dismissAction(member, action.id),
     ),
-    route('POST', '/sibbo/agent/actions/confirm', { can, body: confirmActionsRule }, ({ member, body }) => ({
-      data: confirmActions(member, body.ids),
-    })),
+    route(
+      'POST',
+      '/sibbo/agent/actions/confirm',
+      { can, body: confirmActionsRule },
+      async ({ member, body }) => ({ data: await confirmActions(member, body.ids) }),
+    ),
     route('GET', '/sibbo/agent/memories', {}, ({ member }) => ({ data: memoriesOf(member) })),
     route(
       'DELETE',

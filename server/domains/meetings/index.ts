@@ -36,7 +36,10 @@ import {
 import { liveFor, type MeetingRow, meetingOfPerson, meetingsOf, ownMeeting } from './meetings.ts';
 import { allowanceOf, minuteTables } from './minutes.ts';
 import { takePiece } from './pieces.ts';
+import { boardFromMeeting } from './summary/board.ts';
 import { writeDemoMeeting } from './summary/demo.ts';
+import { searchMeetings, waitingSummaries } from './summary/finding.ts';
+import { promisesFor, promiseTables } from './summary/promises.ts';
 import { trySummaryAgain } from './summary/summarizing.ts';
 import { summaryRoutes } from './summary/summary-routes.ts';
 import { summaryTables } from './summary/tables.ts';
@@ -51,9 +54,15 @@ const openMeetingsOf = (membershipId: string) =>
 
 export const domain: Domain = {
   name: 'meetings',
-  after: ['qimo', 'chat', 'people', 'work'],
-  tables: { ...meetingTables, ...minuteTables, ...summaryTables },
+  after: ['qimo', 'chat', 'people', 'work', 'boards'],
+  tables: { ...meetingTables, ...minuteTables, ...summaryTables, ...promiseTables },
   demo: writeDemoMeeting,
+  waitingSummaries,
+  sibboActions: { 'board.from_meeting': boardFromMeeting },
+  sibboLookups: {
+    'meetings.search': searchMeetings,
+    'promises.open': (member, args) => ({ promises: promisesFor(member, args) }),
+  },
   notExported: [
     'meetings',
     'meetingPauses',
@@ -62,6 +71,7 @@ export const domain: Domain = {
     'meetingNotes',
     'meetingSummaries',
     'meetingTroubles',
+    'meetingPromises',
     'meetingMinutes',
   ],
   start: () => {

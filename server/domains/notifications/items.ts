@@ -69,7 +69,14 @@ type Row = {
   mailboxId: string | null;
   mailbox: string | null;
   recordId: string | null;
+  /** How the ticket came to the person, where no colleague gave it to them. */
+  how: string | null;
 };
+
+/** The history's line that the notification tells of. */
+const howGiven = sql`(select detail ->> '$.how' from ticketEvents
+    where ticketId = notifications.ticketId and kind = 'assigned' and givenToId = notifications.membershipId
+      and at <= notifications.at order by at desc limit 1)`;
 
 export const notificationsOf = (member: Member, which: Sql = sql`true`): NotificationItem[] =>
   itemsWhere(
@@ -99,7 +106,7 @@ function itemsWhere<Place, Message extends { parentId: string | null }>(
 ): NotificationOf<Place, Message>[] {
   const rows = all<Row>(
     sql`select notifications.*, displayName as actorName, tickets.number, tickets.subject, tickets.product,
-          mailboxes.name as mailbox
+          mailboxes.name as mailbox, iif(notifications.kind = 'assigned' and actorId is null, ${howGiven}, null) as how
         from notifications left join memberships on memberships.id = actorId left join users on users.id = userId
           left join tickets on tickets.id = ticketId left join mailboxes on mailboxes.id = notifications.mailboxId
         where ${which}`,
@@ -117,6 +124,7 @@ function itemsWhere<Place, Message extends { parentId: string | null }>(
       read: row.readAt !== null,
       at,
       actor: actorId === null ? null : { membershipId: actorId, name: actorName ?? '' },
+      ...(row.how === 'halvo_qimo' && { givenBy: row.how }),
       ticket: ticketId === null ? null : { id: ticketId, number, subject, product },
       conversation: conversation ?? null,
       message: message ?? null,
@@ -196,7 +204,7 @@ export function readMessages(
 export function popupCard(member: Member, id: string): PopupCard {
   const [item] = notificationsOf(member, sql`notifications.id = ${id}`);
   if (!item || !isPopupKind(item.kind)) throw notFound('This notification is not here any more.');
-  const { kind, actor, ticket, conversation, message } = item;
+  const { kind, actor, givenBy, ticket, conversation, message } = item;
   const news = ticket && ticketNews(ticket.id);
   const isNew = kind === 'new_ticket';
   return {
@@ -204,7 +212,9 @@ export function popupCard(member: Member, id: string): PopupCard {
     readerId: member.membershipId,
     kind,
     who: actor,
-    whoName: actor?.name ?? (message ? writerName(message) : customerIn(kind, news?.customerName ?? null)),
+    whoName:
+      actor?.name ??
+      (message ? writerName(message) : givenBy ? 'Halvo Qimo' : customerIn(kind, news?.customerName ?? null)),
     where: news ? news.mailbox : nameOf(conversation),
     subject: ticket?.subject ?? null,
     text: message ? textOf(message) : (news?.preview ?? null),

@@ -99,6 +99,7 @@ export const domain: Domain = {
         const { membershipId } = member;
         if (body.agree) allowQimo(membershipId);
         else run(sql`delete from qimoConsents where membershipId = ${membershipId}`);
+        emit({ membershipIds: [membershipId] }, { type: 'settings' });
         return qimoStatus(member);
       }),
     ),

@@ -82,8 +82,9 @@ function HandlesRow({ person: { membershipId, name, handles } }: { person: Assig
   const [typed, setTyped] = useState<string | null>(null);
   const saving = useMutation({
     mutationFn: saveHandles,
-    onSuccess: () => {
-      setTyped(null);
+    onSuccess: (_, saved) => {
+      // What was typed meanwhile stays.
+      setTyped((now) => ((now?.trim() ?? '') === (saved.handles ?? '') ? null : now));
       toast(translate('Saved'));
     },
   });

@@ -24,15 +24,21 @@ export function teamSizeFrom(typed: string): number | null {
   return Math.min(MOST_PEOPLE, Math.max(1, Math.trunc(Number(typed)) || 1));
 }
 
+/** What was typed while it was being saved stays. */
+const withoutSaved = (now: Partial<BusinessProfile>, saved: Partial<BusinessProfile>) =>
+  Object.fromEntries(
+    Object.entries(now).filter(([field, value]) => value !== saved[field as keyof BusinessProfile]),
+  ) as Partial<BusinessProfile>;
+
 /** What Halvo Qimo reads before it writes. Only what somebody edits here is theirs: all else follows their colleagues. */
 export function BusinessProfileCard() {
   const { data, error, isPending } = useProfile();
   const toast = useToast();
-  const { form: edits, change, clear, wasWritten } = useUnsentForm('qimo-profile', NO_EDITS);
+  const { form: edits, change, clear, wasWritten, store } = useUnsentForm('qimo-profile', NO_EDITS);
   const saving = useMutation({
     mutationFn: saveProfile,
-    onSuccess: () => {
-      clear();
+    onSuccess: (_, saved) => {
+      store.set((now) => withoutSaved(now, saved));
       toast(translate('Saved'));
     },
   });

@@ -1,5 +1,6 @@
 import { useMutation } from '@tanstack/react-query';
 import { Sparkles } from 'lucide-react';
+import { useState } from 'react';
 import type { OfferAnswer } from '#shared/vocabulary/qimo-asks.ts';
 import { type Word, wordKey } from '#shared/words.ts';
 import { classes } from '#web/foundation/look/classes.ts';
@@ -45,9 +46,16 @@ export function QimoAssignOffer() {
   const toast = useToast();
   const answering = useMutation({
     mutationFn: ({ answer }: (typeof ANSWERS)[number]) => answerAssignOffer(answer),
-    onSuccess: (_, { said }) => toast(translate(said)),
+    onSuccess: (_, { said }) => {
+      toast(translate(said));
+      // The buttons are gone.
+      document.querySelector<HTMLElement>('#main h1')?.focus({ preventScroll: true });
+    },
   });
-  if (!manages || !offer?.show) return null;
+  // Only as the page opens: later it would push the tickets away under somebody's hand.
+  const [isOffered, setOffered] = useState<boolean | null>(null);
+  if (offer && isOffered === null) setOffered(offer.show);
+  if (!manages || !isOffered || !offer?.show) return null;
   const { waiting } = offer;
   return (
     <section className={classes(panel.panel, style.offer)} aria-labelledby="assign-offer">

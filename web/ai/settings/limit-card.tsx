@@ -53,8 +53,9 @@ function LimitForm({ limit: { monthlyTokens, mostTokens } }: { limit: QimoLimit 
   const [typed, setTyped] = useState<string | null>(null);
   const saving = useMutation({
     mutationFn: changeLimit,
-    onSuccess: () => {
-      setTyped(null);
+    onSuccess: (_, saved) => {
+      // What was typed meanwhile stays.
+      setTyped((now) => ((Number(now) * MILLION || null) === saved ? null : now));
       toast(translate('Saved'));
     },
   });

@@ -24,13 +24,14 @@ type SetupChangeSheetProps = {
 /** Somebody answers Halvo Qimo's questions, or says what else should be different. */
 export function SetupChangeSheet({ open, id, questions, onClose }: SetupChangeSheetProps) {
   const formId = useId();
-  const { form, change, clear } = useUnsentForm(`qimo-setup-change.${id}`, NOTHING);
+  const { form, change, clear, store } = useUnsentForm(`qimo-setup-change.${id}`, NOTHING);
   const { answers, words } = form;
   const [isTooShort, setTooShort] = useState(false);
   const improving = useMutation({
-    mutationFn: (instruction: string) => improveSetup(id, instruction),
-    onSuccess: () => {
-      clear();
+    mutationFn: ({ instruction }: { instruction: string; from: Wishes }) => improveSetup(id, instruction),
+    onSuccess: (_, { from }) => {
+      // What was written on meanwhile is there for the next time.
+      if (store.get() === from) clear();
       onClose();
     },
   });
@@ -45,7 +46,9 @@ export function SetupChangeSheet({ open, id, questions, onClose }: SetupChangeSh
     });
     const instruction = [...lines, words.trim()].filter(Boolean).join('\n');
     if (instruction.length < LIMITS.least) setTooShort(true);
-    else if (!improving.isPending) improving.mutate(instruction.slice(0, LIMITS.most).toWellFormed());
+    else if (!improving.isPending) {
+      improving.mutate({ instruction: instruction.slice(0, LIMITS.most).toWellFormed(), from: form });
+    }
   };
   const hasQuestions = questions.length > 0;
   return (

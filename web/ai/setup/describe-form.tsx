@@ -21,20 +21,31 @@ const samples: readonly string[] = INDUSTRIES.map(({ about }) => about);
 type Described = { about: string; industry: Industry | null };
 const NOTHING: Described = { about: '', industry: null };
 
-type SetupDescribeFormProps = { onDone: () => void; onCancel: (() => void) | undefined };
+type SetupDescribeFormProps = {
+  /** Hears of each change, and keeps the form there. */
+  onWrite: () => void;
+  onDone: () => void;
+  onCancel: (() => void) | undefined;
+};
 
-export function SetupDescribeForm({ onDone, onCancel }: SetupDescribeFormProps) {
-  const { form, change, clear, wasWritten } = useUnsentForm('qimo-setup', NOTHING);
+export function SetupDescribeForm({ onWrite, onDone, onCancel }: SetupDescribeFormProps) {
+  const { form, store, clear, wasWritten, ...unsent } = useUnsentForm('qimo-setup', NOTHING);
   const { about, industry } = form;
   // One for each showing of the form: a submit that is repeated leads to the same set-up.
   const [key] = useState(() => `varno-${crypto.randomUUID()}`);
   const creating = useMutation({
-    mutationFn: () => createSetup({ about, ...(industry && { industry }) }, key),
-    onSuccess: () => {
-      clear();
+    mutationFn: (asked: Described) =>
+      createSetup({ about: asked.about, ...(asked.industry && { industry: asked.industry }) }, key),
+    onSuccess: (_, asked) => {
+      // What was written on meanwhile is there for the next one.
+      if (store.get() === asked) clear();
       onDone();
     },
   });
+  const change = (next: Partial<Described>) => {
+    onWrite();
+    unsent.change(next);
+  };
   /** What somebody wrote or said themselves is never written over. */
   const pick = (kind: (typeof kinds)[number]) => {
     if (kind.key === industry) return change({ industry: null });
@@ -46,7 +57,7 @@ export function SetupDescribeForm({ onDone, onCancel }: SetupDescribeFormProps) 
       className={style.form}
       onSubmit={(event) => {
         event.preventDefault();
-        if (!creating.isPending) creating.mutate();
+        if (!creating.isPending) creating.mutate(form);
       }}
     >
       <div>

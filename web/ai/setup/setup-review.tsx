@@ -27,6 +27,7 @@ type SetupReviewProps = { id: string; onNew: () => void };
 export function SetupReview({ id, onNew }: SetupReviewProps) {
   const { data, error, isPending } = useSetup(id);
   const content = useFocusAround(useIsMutating() > 0);
+  const [isChanging, setChanging] = useState(false);
   if (!data) return isPending ? <SkeletonRows rows={4} /> : <ErrorNotice error={error} />;
   const { setup } = data;
   return (
@@ -34,8 +35,15 @@ export function SetupReview({ id, onNew }: SetupReviewProps) {
       {setup.work === 'generating' ? (
         <BeingWritten isChanging={setup.revision > 0} />
       ) : (
-        <Written setup={setup} onNew={onNew} />
+        <Written setup={setup} onNew={onNew} onChange={() => setChanging(true)} />
       )}
+      {/* It stays while somebody writes in it, whatever a colleague does with the set-up. */}
+      <SetupChangeSheet
+        open={isChanging}
+        id={id}
+        questions={setup.status === 'draft' ? setup.questions : []}
+        onClose={() => setChanging(false)}
+      />
     </div>
   );
 }
@@ -49,10 +57,11 @@ const BeingWritten = ({ isChanging }: { isChanging: boolean }) => (
   </div>
 );
 
-function Written({ setup, onNew }: { setup: QimoSetup; onNew: () => void }) {
+type WrittenProps = { setup: QimoSetup; onNew: () => void; onChange: () => void };
+
+function Written({ setup, onNew, onChange }: WrittenProps) {
   const { id, status, work, stage = 'complete', questions, content } = setup;
   const toast = useToast();
-  const [isChanging, setChanging] = useState(false);
   const [isApproving, setApproving] = useState(false);
   /** Of the last press in this view. */
   const [applied, setApplied] = useState<SetupApplied | null>(null);
@@ -113,7 +122,7 @@ function Written({ setup, onNew }: { setup: QimoSetup; onNew: () => void }) {
               </li>
             ))}
           </ul>
-          <Button variant="secondary" size="sm" disabled={!isComplete} onClick={() => setChanging(true)}>
+          <Button variant="secondary" size="sm" disabled={!isComplete} onClick={onChange}>
             {translate('Answer them')}
           </Button>
         </div>
@@ -180,7 +189,7 @@ function Written({ setup, onNew }: { setup: QimoSetup; onNew: () => void }) {
             <Button disabled={!keepsAny || !isComplete} onClick={() => setApproving(true)}>
               {translate('Approve and apply')}
             </Button>
-            <Button variant="secondary" disabled={!isComplete} onClick={() => setChanging(true)}>
+            <Button variant="secondary" disabled={!isComplete} onClick={onChange}>
               {translate('Change this setup')}
             </Button>
           </div>
@@ -203,12 +212,6 @@ function Written({ setup, onNew }: { setup: QimoSetup; onNew: () => void }) {
           </Button>
         </footer>
       )}
-      <SetupChangeSheet
-        open={isChanging}
-        id={id}
-        questions={isDraft ? questions : []}
-        onClose={() => setChanging(false)}
-      />
       <ConfirmDialog
         open={isApproving}
         title={translate('Approve and apply this setup?')}

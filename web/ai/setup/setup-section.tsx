@@ -23,6 +23,8 @@ export function SetupSection() {
       <div ref={content}>
         {showsForm && (
           <SetupDescribeForm
+            // A colleague's set-up may come while somebody writes.
+            onWrite={() => setDescribing(true)}
             onDone={() => setDescribing(false)}
             onCancel={current && (() => setDescribing(false))}
           />

@@ -11,7 +11,9 @@ import { ActionList } from '../actions/action-list.tsx';
 import type { OnChanged } from '../actions/use-actions.tsx';
 import { actionFailureText } from '../actions/words.ts';
 import style from './answer.module.css';
+import { MeetingQuotes } from './meeting-quotes.tsx';
 import { NoticedList } from './noticed.tsx';
+import { PromisesCard } from './promises-card.tsx';
 import { TicketsCard } from './tickets-card.tsx';
 
 type AnswerViewProps = {
@@ -48,6 +50,7 @@ export function AnswerView({ result, latest, busy, onAsk, onRewrite, onChanged, 
       {cards.map((card) => (
         <LookupCard key={card.lookupId} card={card} onLeave={onLeave} />
       ))}
+      <MeetingQuotes cards={cards} sources={sources} />
       <ActionList actions={actions} onChanged={onChanged} onRewrite={latest ? onRewrite : undefined} />
       {missing.map((code) => (
         <Notice key={code} kind="info">
@@ -105,8 +108,10 @@ export const Said = ({ children }: { children: string }) => (
 );
 
 /** Those of the other look-ups are still to come. */
-const LookupCard = ({ card, onLeave }: { card: AnswerCard; onLeave: () => void }) =>
-  card.tool === 'tickets.search' ? <TicketsCard data={card.data} onLeave={onLeave} /> : null;
+function LookupCard({ card, onLeave }: { card: AnswerCard; onLeave: () => void }) {
+  if (card.tool === 'tickets.search') return <TicketsCard data={card.data} onLeave={onLeave} />;
+  return card.tool === 'promises.open' ? <PromisesCard data={card.data} /> : null;
+}
 
 const Numbers = ({ numbers }: { numbers: SibboAnswer['answer']['numbers'] }) => (
   <ul aria-label={translate('Your numbers')} className={style.numbers}>

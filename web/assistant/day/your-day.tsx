@@ -7,7 +7,8 @@ import text from '#web/foundation/look/text.module.css';
 import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { useSibboDay } from '../queries.ts';
+import { WaitingSummary } from '#web/meetings/public/waiting-summary.tsx';
+import { hideMeetingFromDay, useSibboDay } from '../queries.ts';
 import { type DayItemView, type DayQuestion, dayGreeting, dayItemView } from './day-item.ts';
 import style from './your-day.module.css';
 
@@ -79,8 +80,8 @@ const Chip = ({ onAsk, children }: { onAsk: (words: string) => void; children: s
 
 type ThingsProps = { day: SibboDay } & Pick<YourDayPanelProps, 'onAsk' | 'onLeave'>;
 
-function Things({ day: { today, firstName, items }, onAsk, onLeave }: ThingsProps) {
-  const n = items.length;
+function Things({ day: { today, firstName, items, meetings }, onAsk, onLeave }: ThingsProps) {
+  const n = items.length + meetings.length;
   return (
     <>
       <p>{dayGreeting(firstName, new Date(useMinuteClock()).getHours())}</p>
@@ -107,6 +108,20 @@ function Things({ day: { today, firstName, items }, onAsk, onLeave }: ThingsProp
                   )}
                 </li>
               )
+            );
+          })}
+          {meetings.map((meeting, index) => {
+            const place = items.length + index + 1;
+            return (
+              <li key={meeting.meetingId} value={place}>
+                <span aria-hidden="true">{place}</span>
+                <WaitingSummary
+                  meeting={meeting}
+                  today={today}
+                  onHide={(hiding) => void hideMeetingFromDay(meeting.meetingId, hiding)}
+                  onLeave={onLeave}
+                />
+              </li>
             );
           })}
         </ol>

@@ -334,10 +334,13 @@ function ToDoList({ toDos, myName, see }: ToDoListProps) {
           <li key={index}>
             <span dir="auto">
               {owner && (
-                <b className={isSpeakerLabel(owner) ? style.unnamed : undefined}>
-                  {mine ? translate('You') : owner}
-                </b>
-              )}{' '}
+                <>
+                  <b className={isSpeakerLabel(owner) ? style.unnamed : undefined}>
+                    {mine ? translate('You') : owner}
+                  </b>
+                  {' · '}
+                </>
+              )}
               {words}
               {due && <small>{translate('by {date}', { date: dueDayText(due) })}</small>}
             </span>

@@ -49,9 +49,11 @@ export function TranscriptScreen({ meetingId, at, onBack }: ReaderProps & { meet
 }
 
 const BackButton = ({ onBack }: Pick<ReaderProps, 'onBack'>) => (
-  <Button variant="ghost" size="sm" icon={<ArrowLeft className="icon-flip" />} onClick={onBack}>
-    {translate('Back to the summary')}
-  </Button>
+  <div className={style.back}>
+    <Button variant="ghost" size="sm" icon={<ArrowLeft className="icon-flip" />} onClick={onBack}>
+      {translate('Back to the summary')}
+    </Button>
+  </div>
 );
 
 /** In the time zone of the meeting, or of this device where that is not known. */

@@ -260,6 +260,11 @@ test('changes of a draft that somebody else drops go on as one’s own reply', a
 test('a draft that appears leaves room for what somebody has begun, and for nothing else', () => {
   const { change } = show();
   press('Reply to Helen by email');
+  // Whoever has the cursor in the box is about to write.
+  change({ draft });
+  expect(document.activeElement).toBe(box());
+  change({ draft: null });
+  act(() => box()?.blur());
   change({ draft });
   screen.getByRole('form', { name: 'Reply draft' });
   expect(box()).toBeNull();
@@ -268,6 +273,9 @@ test('a draft that appears leaves room for what somebody has begun, and for noth
   type('Hello');
   change({ draft });
   expect(box()?.value).toBe('Hello');
+  // It does not push away the box in which somebody writes.
+  const [first, second] = screen.getAllByRole('form');
+  expect([first?.contains(box()), second?.getAttribute('aria-label')]).toEqual([true, 'Reply draft']);
   press('Cancel');
   press('Reply to Helen by email');
   expect(box()?.value).toBe('Hello');

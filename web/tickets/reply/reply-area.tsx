@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import type { TicketHold } from '#shared/records/messages.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
+import { useStorePart } from '#web/foundation/store.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { DraftCard } from '../public/draft-card.tsx';
@@ -30,17 +31,32 @@ export function ReplyArea({ ticket }: { ticket: Ticket }) {
   const isDraftOnItsWay = holds.some(({ draftId }) => draftId !== null);
   const waiting = isDraftOnItsWay ? null : draft;
   const hasDraft = waiting !== null && !waiting.noReply;
-  return (
+  const isBelow = useComesBelow(ticket.id, waiting !== null);
+  const card = (
     <>
       {hasDraft && <DraftCard key={waiting.id} ticket={ticket} draft={waiting} takesFocus={isSaving} />}
       {waiting?.noReply && <NoReplyCard ticket={ticket} draft={waiting} />}
+    </>
+  );
+  return (
+    <>
+      {!isBelow && card}
       <ReplyComposer
         ticket={ticket}
         isBesideDraft={hasDraft || isDraftOnItsWay}
         onSaveDraft={() => setSaving(true)}
       />
+      {isBelow && card}
     </>
   );
+}
+
+/** A card that comes while somebody writes takes its place below their box, which would move under their hand. */
+function useComesBelow(ticketId: string, isThere: boolean): boolean {
+  const isWriting = useStorePart(useReplyStore(ticketId), ({ isOpen }) => isOpen);
+  const [card, setCard] = useState({ isThere, isBelow: false });
+  if (card.isThere !== isThere) setCard({ isThere, isBelow: isThere && isWriting });
+  return card.isBelow;
 }
 
 /** Somebody may drop or send the draft that one is changing. What one wrote then goes on as one's own reply. */

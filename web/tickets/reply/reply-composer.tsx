@@ -51,8 +51,10 @@ function Composer({ ticket, isBesideDraft, onSaveDraft }: ReplyComposerProps) {
   const takesFocus = !seen.isFirst;
 
   const isEmpty = !hasText && uploads.count === 0;
-  // Only when the draft comes: later somebody may delete a word to write another one.
-  const makeRoom = useEffectEvent(() => isEmpty && changeReply(store, { isOpen: false }));
+  // Only when the draft comes: later somebody may delete a word to write another one. Nor from under a cursor.
+  const makeRoom = useEffectEvent(() => {
+    if (isEmpty && !place.current?.contains(document.activeElement)) changeReply(store, { isOpen: false });
+  });
   useEffect(() => {
     if (isBesideDraft) makeRoom();
   }, [isBesideDraft]);

@@ -25,6 +25,12 @@ const lineOf = (item: NotificationLine) =>
 
 test.each([
   [{ kind: 'assigned', ticket }, '*A sorting rule* assigned you *ticket #7*', 'No heat', '?'],
+  [
+    { kind: 'assigned', ticket, givenBy: 'halvo_qimo' },
+    '*Halvo Qimo* assigned you *ticket #7*',
+    'No heat',
+    'Halvo Qimo',
+  ],
   [{ kind: 'reminder', ticket, actor: ann }, '*Reminder* about *ticket #7*', 'No heat', 'Reminder'],
   [{ kind: 'product_report', ticket }, '*New Quillmoor report* in *ticket #7*', 'No heat', 'Quillmoor'],
   // Whatever else it tells of, a ticket comes first.

@@ -93,7 +93,7 @@ const TICKET_NEWS: Partial<Record<NewsKind, (product: Product) => string>> = {
 };
 
 function aboutTicket(
-  { kind, actor }: NotificationLine,
+  { kind, actor, givenBy }: NotificationLine,
   { number, product }: NonNullable<NotificationLine['ticket']>,
 ): Piece[] {
   const theTicket = bold(translate('ticket #{number}', { number }));
@@ -101,7 +101,8 @@ function aboutTicket(
   if (happened) return [bold(happened), translate('in'), theTicket];
   if (kind === 'reminder') return [bold(translate('Reminder')), translate('about'), theTicket];
   if (kind === 'new_ticket') return [bold(translate('New ticket #{number}', { number }))];
-  return [bold(actor?.name ?? translate('A sorting rule')), phraseOf('assigned'), theTicket];
+  const giver = givenBy ? inEnglish('Halvo Qimo') : translate('A sorting rule');
+  return [bold(actor?.name ?? giver), phraseOf('assigned'), theTicket];
 }
 
 function aboutMailbox(
@@ -160,7 +161,10 @@ const TELLERS: Partial<Record<NewsKind, (product: Product) => string>> = {
 };
 
 /** What no colleague said has no picture: its initials are those of what told it. */
-export function teller({ kind, actor, ticket }: NotificationLine): { name: string; isPerson: boolean } {
-  const name = TELLERS[kind]?.(ticket?.product ?? null);
+export function teller({ kind, actor, givenBy, ticket }: NotificationLine): {
+  name: string;
+  isPerson: boolean;
+} {
+  const name = givenBy ? inEnglish('Halvo Qimo') : TELLERS[kind]?.(ticket?.product ?? null);
   return { name: name ?? actor?.name ?? '?', isPerson: name === undefined };
 }

@@ -18,6 +18,8 @@ export type NotificationOf<Place, Message> = {
   at: string;
   /** Who caused it; null where nobody of the organization did. */
   actor: NamedPerson | null;
+  /** What gave the person the ticket, where no colleague and no rule did. */
+  givenBy?: 'halvo_qimo';
   ticket: { id: string; number: number; subject: string; product: ReportProduct | null } | null;
   conversation: Place | null;
   message: Message | null;

@@ -36,13 +36,20 @@ function isSameTask(one: string, other: string): boolean {
   return a.trim() !== '' && b.trim() !== '' && (a.includes(b) || b.includes(a));
 }
 
+/** The next step that a promise belongs to; -1 where there is none. */
+export const stepOfPromise = (
+  steps: readonly { text: string }[],
+  { text }: Pick<MeetingPromise, 'text'>,
+): number => steps.findIndex((step) => isSameTask(step.text, text));
+
 /** What is to be done: next steps, and the promises that none of them holds. The places of the steps stay the same. */
 export function mergeNextSteps(steps: SummaryBody['nextSteps'], promises: readonly MeetingPromise[]): ToDo[] {
   const merged = steps.map(
     ({ owner, text }): ToDo => ({ owner: nameOrNone(owner), text, due: null, seq: null, from: 'step' }),
   );
-  for (const { owner, text, due, seq } of promises) {
-    const step = merged.find((toDo) => toDo.from === 'step' && isSameTask(toDo.text, text));
+  for (const promise of promises) {
+    const { owner, text, due, seq } = promise;
+    const step = merged[stepOfPromise(steps, promise)];
     if (step) {
       step.due ??= due;
       step.owner ??= nameOrNone(owner);

@@ -43,7 +43,9 @@ export function assignRecord(ticketId: string): AssignRecord | undefined {
   );
   if (!ticket) return undefined;
   const { mailbox, fromName, fromEmail } = ticket;
-  const messages = textsOf(ticketId);
+  const texts = textsOf(ticketId);
+  // Some write all that they want into the subject.
+  const messages = texts.length > 0 ? texts : [cut(ticket.subject, 300)].filter(Boolean);
   const like = ticketsLike(ticket, possibleTakers(ticket));
   const people = chosenPeople([...like.keys()], like, messages);
   const [first, ...others] = people;

@@ -1,7 +1,8 @@
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { get, sql, update, write } from '#server/core/database.ts';
+import { jobs } from '#server/core/jobs.ts';
 import { settings } from '#server/core/settings.ts';
-import { openTestServer } from '#server/core/testing.ts';
+import { openTestServer, passTime } from '#server/core/testing.ts';
 import { makeMailbox, rawMail, receive } from '#server/domains/mail/public/testing.ts';
 import { allWorked, goOnWorking } from '#server/domains/qimo/public/work.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
@@ -66,7 +67,7 @@ test('a new ticket that nobody gets goes to the person it is for, and its histor
 });
 
 test('whoever took it while the engine was thinking keeps it, and an owner gets what it cannot tell', async () => {
-  const { ann, ben, mail, read } = await team();
+  const { organizationId, ann, ben, mail, read } = await team();
   settings.ai.url = engine.address;
   settings.ai.model = 'slow';
   engine.teach('assign', () => ({ ref: 'p2', why: 'named' }));
@@ -76,6 +77,10 @@ test('whoever took it while the engine was thinking keeps it, and an owner gets 
   settings.ai.model = 'right';
   engine.teach('assign', () => ({ ref: 'p999', why: 'named' }));
   expect(await read(await mail('Nonsense', 'For nobody'))).toEqual({ who: 'Ann', why: 'owner' });
+  engine.teach('assign', () => ({ ref: 'p2', why: 'named' }));
+  await ann.ask('PUT', '/ketto-ai/limit', { monthlyTokens: 1_000_000 });
+  write(() => update('engineUse', { tokens: 1_000_000 }, sql`organizationId = ${organizationId}`));
+  expect(await read(await mail('Too much', 'For Ben'))).toEqual({ who: 'Ann', why: 'owner' });
 });
 
 test('saying yes gives out what waits, with one piece of news each, and leaves what somebody took off everyone', async () => {
@@ -94,8 +99,9 @@ test('saying yes gives out what waits, with one piece of news each, and leaves w
   expect((await read(left)).who).toBe(null);
   expect((await offer()).body).toEqual({ show: false, waiting: 0 });
   const news = (await ben.ask<{ data: NotificationItem[] }>('GET', '/notifications')).body.data;
-  // The first of these is Ann's.
-  expect(news.filter(({ kind }) => kind === 'assigned')).toHaveLength(2);
+  // The older one is Ann's.
+  const given = news.filter(({ kind }) => kind === 'assigned');
+  expect(given.map(({ actor, givenBy }) => actor?.name ?? givenBy)).toEqual(['halvo_qimo', 'Ann']);
   const people = (await ann.ask<{ people: AssignPerson[] }>('GET', '/ketto-ai/assign/people')).body.people;
   expect(people.map(({ name }) => name)).toEqual(['Ann', 'Ben Marlow', 'Cleo']);
   expect((await cleo.ask('GET', '/ketto-ai/assign/people')).status).toBe(403);
@@ -109,4 +115,21 @@ test('switching off ends what waits for the engine', async () => {
   await ann.ask('PATCH', '/ketto-ai', { enabled: false });
   expect(get(sql`select 1 from engineWork where organizationId = ${organizationId}`)).toBeUndefined();
   expect((await read(id)).who).toBe(null);
+});
+
+test('what waits while the month’s limit is reached is given out once there is room again', async () => {
+  const { organizationId, ann, mailboxId, read } = await team({ autoAssign: false });
+  settings.ai.url = engine.address;
+  engine.teach('assign', () => ({ ref: 'p2', why: 'named' }));
+  const id = makeTicket(organizationId, { mailboxId, subject: 'A call' }, { text: 'Is Ben there?' });
+  const limit = (monthlyTokens: number) =>
+    write(() => update('qimoSwitches', { monthlyTokens }, sql`organizationId = ${organizationId}`));
+  limit(0);
+  await ann.ask('PATCH', '/ketto-ai', { autoAssign: true });
+  expect((await read(id)).who).toBe(null);
+  limit(1_000_000);
+  const stop = jobs.start?.();
+  passTime(25 * 60 * 60_000);
+  await expect.poll(async () => (await read(id)).who).toBe('Ben Marlow');
+  stop?.();
 });

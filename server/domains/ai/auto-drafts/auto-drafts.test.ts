@@ -37,7 +37,10 @@ test('each e-mail that needs an answer gets one draft, and several drafts are on
     )?.count;
 
   await mail({ Subject: 'First', 'Message-ID': '<first@mail.example>' });
-  await mail({ Subject: 'Second', From: 'Ines <ines@mail.example>' });
+  const ines = { From: 'Ines <ines@mail.example>' };
+  await mail({ Subject: 'Second', 'Message-ID': '<second@mail.example>', ...ines });
+  const away = { 'In-Reply-To': '<second@mail.example>', 'Auto-Submitted': 'auto-replied' };
+  await mail({ Subject: 'On holiday', ...away, ...ines });
   await mail({ Subject: 'A machine', 'Auto-Submitted': 'auto-generated' });
   await mail({ Subject: 'Answered', 'Message-ID': '<answered@mail.example>' });
   const answered = get<{ id: string }>(sql`select id from tickets where subject = 'Answered'`);
@@ -72,4 +75,15 @@ test('each e-mail that needs an answer gets one draft, and several drafts are on
   passTime(10 * A_MINUTE);
   await expect.poll(() => get(sql`select 1 from untoldDrafts`)).toBeUndefined();
   expect(await news()).toBe(1);
+
+  // Whoever is changing the first draft just now goes on in it.
+  const first = () =>
+    get<{ id: string; updatedAt: string }>(
+      sql`select ticketDrafts.* from ticketDrafts join tickets on tickets.id = ticketId where subject = 'First'`,
+    );
+  const before = first();
+  await mail({ Subject: 'Re: First', 'In-Reply-To': '<first@mail.example>' });
+  passTime(A_MINUTE + 1000);
+  await expect.poll(() => first()?.updatedAt).not.toBe(before?.updatedAt);
+  expect(first()?.id).toBe(before?.id);
 });

@@ -1,47 +1,41 @@
 /** Tickets that are open only because the customer said thank you. */
 import { all, anyOf, get, sql } from '#server/core/database.ts';
-import { visibleTickets } from '#server/domains/tickets/public/access.ts';
 import { splitQuoted } from '#shared/vocabulary/quoted-text.ts';
 import { isStillSuggested } from './dismissals.ts';
 import { type Found, type Look, MOST_LISTED } from './groups.ts';
 import { isOnlyThanks, mayThank } from './only-thanks.ts';
+import { readOnce, type Written } from './read-once.ts';
 
 /** The newest: an old thank-you has lost nobody anything. */
-const MOST_LOOKED_AT = 500;
+const MOST_LOOKED_AT = 1000;
 
-type Open = {
-  id: string;
-  lastMessageAt: string;
-  messageCount: number;
-  customerName: string | null;
-  preview: string;
-};
+type Open = Written & { customerName: string | null; preview: string };
 type Message = { id: string; kind: 'in' | 'out'; autoReply: number; text: string; author: string | null };
 /** `asked`: the answer had a question, too. */
 type Ended = { asked: boolean };
 
-/** What was read of a ticket holds until somebody writes there. Everybody's pages ask each minute. */
-const read = new Map<string, Ended | null>();
-const MOST_KEPT = 20_000;
+const endings = readOnce<Ended | null>();
 
-export async function finishedTickets({ member, whose, pause }: Look): Promise<Found[]> {
+export async function finishedTickets({ visible, whose, pause }: Look): Promise<Found[]> {
+  // First which are new, from the index alone.
+  const newest = sql`select rowKey from tickets where ${visible} and ${whose} and inboxView = 'needs_reply'
+      order by lastMessageAt desc limit ${MOST_LOOKED_AT}`;
   const open = all<Open>(
     sql`select id, lastMessageAt, messageCount, customerName, preview from tickets
-        where ${visibleTickets(member)} and ${whose} and inboxView = 'needs_reply' and messageCount > 1
-          and not internal and not liveChat and product is null and ${isStillSuggested('no_action')}
-        order by lastMessageAt desc, rowKey desc limit ${MOST_LOOKED_AT}`,
+        where rowKey in (${newest}) and messageCount > 1 and not internal and not liveChat and product is null
+          and ${isStillSuggested('no_action')}
+        order by lastMessageAt desc, rowKey desc`,
   );
   const found: Found[] = [];
-  for (const { id, lastMessageAt, messageCount, customerName, preview } of open) {
+  for (const ticket of open) {
     if (found.length > MOST_LISTED) break;
-    const key = `${id} ${messageCount} ${lastMessageAt}`;
-    if (!read.has(key)) {
-      if (read.size >= MOST_KEPT) read.clear();
-      read.set(key, mayThank(preview) ? howItEnded(id, customerName ?? '') : null);
+    const { id, customerName, preview } = ticket;
+    let ended = endings.of(ticket);
+    if (ended === undefined) {
+      ended = endings.keep(ticket, mayThank(preview) ? howItEnded(id, customerName ?? '') : null);
       // oxlint-disable-next-line no-await-in-loop
       await pause();
     }
-    const ended = read.get(key);
     if (!ended) continue;
     found.push({
       ticketId: id,

@@ -1,42 +1,40 @@
 /** Tickets that nobody has, and who answered their senders before. */
-import type { Member } from '#server/core/accounts.ts';
 import { all, anyOf, sql } from '#server/core/database.ts';
 import { takersAmong } from '#server/domains/mail/public/assignment.ts';
-import { memberName, namedMembers } from '#server/domains/people/public/members.ts';
-import { visibleTickets } from '#server/domains/tickets/public/access.ts';
-import type { ReviewCandidate, ReviewEvidence } from '#shared/records/qimo-reviews.ts';
+import { namedMembers } from '#server/domains/people/public/members.ts';
+import type { ReviewCandidate } from '#shared/records/qimo-reviews.ts';
 import { isStillSuggested } from './dismissals.ts';
-import { type Found, type Look, MOST_LISTED } from './groups.ts';
+import { eachSender, evidenceOf, type Found, type Look, MOST_EVIDENCE, MOST_LISTED } from './groups.ts';
+import { readOnce, type Written } from './read-once.ts';
 
 /** Who waits longest. What is given out makes room for the others. */
 const MOST_LOOKED_AT = MOST_LISTED;
 /** Of one sender, such as a machine that writes all the time. */
 const MOST_EARLIER = 10;
 const MOST_CANDIDATES = 5;
-const MOST_EVIDENCE = 3;
 
-type Waiting = { id: string; sender: string; mailboxId: string | null };
-/** `people`: who answered it. */
-type Answered = ReviewEvidence & { people: string[] };
+type Waiting = { id: string; rowKey: number; sender: string; mailboxId: string | null };
+/** One of the sender's latest tickets, and who answered it. */
+type Answered = { sender: string; rowKey: number; people: string[] };
+
+/** `earlier`: what is shown as evidence, by its `rowKey`. */
+type Suggested = Found & { earlier: number[] };
 
 /** `others`: tickets that are suggested for something else. */
 export async function ownersToChoose(
-  { member, pause }: Look,
+  look: Look,
   others: ReadonlySet<string>,
 ): Promise<{ clear: Found[]; unclear: Found[] }> {
+  const { member, visible, pause } = look;
   const waiting = all<Waiting>(
-    sql`select id, customerEmail as sender, mailboxId from tickets
-        where ${visibleTickets(member)} and inboxView = 'needs_reply' and assigneeId is null
+    sql`select id, rowKey, customerEmail as sender, mailboxId from tickets
+        where ${visible} and inboxView = 'needs_reply' and assigneeId is null
           and customerEmail is not null and not liveChat and product is null and ${isStillSuggested('owner')}
         order by lastMessageAt, rowKey limit ${MOST_LOOKED_AT}`,
   ).filter(({ id }) => !others.has(id));
-  const answered = new Map<string, Answered[]>();
-  for (const { sender } of waiting) {
-    if (answered.has(sender)) continue;
-    answered.set(sender, answeredBefore(member, sender));
-    // oxlint-disable-next-line no-await-in-loop
-    await pause();
-  }
+  await pause();
+  const answered = await answeredBefore(look, [...new Set(waiting.map(({ sender }) => sender))]);
+  await pause();
   const people = [...new Set([...answered.values()].flat().flatMap((ticket) => ticket.people))];
   const names = new Map(namedMembers(member.organizationId, people).map((one) => [one.membershipId, one]));
   const open = openTicketsOf(member.organizationId, people);
@@ -47,8 +45,8 @@ export async function ownersToChoose(
     return known;
   };
 
-  const [clear, unclear]: [Found[], Found[]] = [[], []];
-  for (const { id: ticketId, sender, mailboxId } of waiting) {
+  const [clear, unclear]: [Suggested[], Suggested[]] = [[], []];
+  for (const { id: ticketId, rowKey, sender, mailboxId } of waiting) {
     const earlier = answered.get(sender) ?? [];
     const candidates = takersOf(mailboxId)
       .flatMap((id): ReviewCandidate[] => {
@@ -66,16 +64,21 @@ export async function ownersToChoose(
       ticketId,
       candidates,
       owner: isClear ? { person: first.person } : null,
-      evidence: earlier
-        .filter(({ id }) => id !== ticketId)
-        .slice(0, MOST_EVIDENCE)
-        .map(({ people: _who, ...ticket }) => ticket),
+      earlier: earlier
+        .map((ticket) => ticket.rowKey)
+        .filter((one) => one !== rowKey)
+        .slice(0, MOST_EVIDENCE),
       reason: isClear
         ? saidOf(first)
         : `${first.person.name} and ${second?.person.name} both answered this sender before.`,
     });
   }
-  return { clear, unclear };
+  const evidence = evidenceOf([...clear, ...unclear].flatMap(({ earlier }) => earlier));
+  const withEvidence = ({ earlier, ...found }: Suggested): Found => ({
+    ...found,
+    evidence: earlier.flatMap((one) => evidence.get(one) ?? []),
+  });
+  return { clear: clear.map(withEvidence), unclear: unclear.map(withEvidence) };
 }
 
 const saidOf = ({ person: { name }, handled }: ReviewCandidate): string =>
@@ -83,21 +86,46 @@ const saidOf = ({ person: { name }, handled }: ReviewCandidate): string =>
     ? `${name} answered this sender before.`
     : `${name} answered this sender ${handled} times before.`;
 
-/** The sender's latest tickets that somebody answered, as far as the reader sees them. */
-const answeredBefore = (member: Member, sender: string): Answered[] =>
-  all<Omit<ReviewEvidence, 'assignee'> & { assignee: string | null; people: string }>(
-    sql`select id, number, subject, lastMessageAt as at, ${memberName(sql`assigneeId`)} as assignee,
-          (select json_group_array(distinct authorId) from ticketMessages
-            where ticketId = tickets.id and kind = 'out' and authorId is not null) as people
-        from tickets where ${visibleTickets(member)} and customerEmail = ${sender} and deletedAt is null
-        order by rowKey desc limit ${MOST_EARLIER}`,
-  )
-    .map(({ assignee, people, ...ticket }) => ({
-      ...ticket,
-      assignee: assignee === null ? null : { name: assignee },
-      people: JSON.parse(people) as string[],
-    }))
-    .filter(({ people }) => people.length > 0);
+type Earlier = Written & { sender: string; rowKey: number };
+
+const answerers = readOnce<string[]>();
+/** So many are looked up before others get their turn. */
+const AT_ONCE = 200;
+
+/** Of each sender's latest tickets, as far as the reader sees them, those that somebody answered. */
+async function answeredBefore(look: Look, senders: readonly string[]): Promise<Map<string, Answered[]>> {
+  const earlier = all<Earlier>(
+    sql`select sender.value as sender, earlier.rowKey, earlier.id, messageCount, lastMessageAt
+        from ${eachSender(look, senders, sql`true`, MOST_EARLIER)} order by earlier.rowKey desc`,
+  );
+  const people = new Map(earlier.map((ticket) => [ticket.id, answerers.of(ticket)]));
+  const unread = earlier.filter(({ id }) => !people.get(id));
+  for (let first = 0; first < unread.length; first += AT_ONCE) {
+    for (const [id, found] of readAnswerers(unread.slice(first, first + AT_ONCE))) people.set(id, found);
+    // oxlint-disable-next-line no-await-in-loop
+    await look.pause();
+  }
+  const answered = earlier
+    .map(({ id, sender, rowKey }) => ({ sender, rowKey, people: people.get(id) ?? [] }))
+    .filter((ticket) => ticket.people.length > 0);
+  return Map.groupBy(answered, ({ sender }) => sender);
+}
+
+function readAnswerers(tickets: readonly Earlier[]): [ticketId: string, people: string[]][] {
+  const ids = tickets.map(({ id }) => id);
+  const rows = all<{ ticketId: string; person: string }>(
+    sql`select distinct ticketId, authorId as person from json_each(${JSON.stringify(ids)})
+          cross join ticketMessages on ticketId = value and kind = 'out' and authorId is not null`,
+  );
+  const people = Map.groupBy(rows, ({ ticketId }) => ticketId);
+  return tickets.map((ticket) => [
+    ticket.id,
+    answerers.keep(
+      ticket,
+      (people.get(ticket.id) ?? []).map(({ person }) => person),
+    ),
+  ]);
+}
 
 function openTicketsOf(organizationId: string, people: readonly string[]): Map<string, number> {
   const rows = all<{ id: string; open: number }>(

@@ -4,6 +4,7 @@ import { now } from '#server/core/clock.ts';
 import { sql } from '#server/core/database.ts';
 import { inParts } from '#server/core/turns.ts';
 import { everyoneWho, namedMembers } from '#server/domains/people/public/members.ts';
+import { visibleTickets } from '#server/domains/tickets/public/access.ts';
 import { qimoDrafts } from '#server/domains/tickets/public/drafting.ts';
 import type { QimoReview, ReviewGroup } from '#shared/records/qimo-reviews.ts';
 import type { ReviewQuery } from '#shared/rules/qimo-reviews.ts';
@@ -18,22 +19,22 @@ export async function reviewFor(member: Member, { scope }: ReviewQuery): Promise
   const isMine = scope === 'mine';
   const pause = inParts();
   const whose = isMine ? sql`assigneeId = ${member.membershipId}` : sql`true`;
-  const look: Look = { member, whose, pause };
+  const look: Look = { member, visible: visibleTickets(member), whose, pause };
   const generatedAt = now();
   const canMakeRules = member.permissions.includes('varno.manage');
   const groups: ReviewGroup[] = draftsToCheck(look);
   await pause();
   const finished = await finishedTickets(look);
-  groups.push(...groupOf(member, 'thanks', finished));
+  groups.push(...groupOf(look, 'thanks', finished));
   await pause();
   const spam = suspectedSpam(look);
   const rules = canMakeRules && spam.length > 0 ? rulesAgainst(member, idsOf(spam)) : [];
-  groups.push(...groupOf(member, 'spam', spam, rules));
+  groups.push(...groupOf(look, 'spam', spam, rules));
   await pause();
   const others = new Set([...idsOf(finished), ...idsOf(spam)]);
   // What somebody has needs no owner.
   const { clear, unclear } = isMine ? { clear: [], unclear: [] } : await ownersToChoose(look, others);
-  groups.push(...groupOf(member, 'owners', clear), ...groupOf(member, 'owners_unclear', unclear));
+  groups.push(...groupOf(look, 'owners', clear), ...groupOf(look, 'owners_unclear', unclear));
   for (const watched of watchedTickets(look)) {
     // oxlint-disable-next-line no-await-in-loop
     await pause();
@@ -54,8 +55,8 @@ const idsOf = (found: readonly Found[]) => found.map(({ ticketId }) => ticketId)
 const byName = <Named extends { name: string }>(people: readonly Named[]) =>
   people.toSorted((one, other) => one.name.localeCompare(other.name));
 
-function draftsToCheck({ member, whose }: Look): ReviewGroup[] {
-  const drafts = qimoDrafts(member, whose, 2 * MOST_LISTED + 1);
+function draftsToCheck(look: Look): ReviewGroup[] {
+  const drafts = qimoDrafts(look.member, look.whose, 2 * MOST_LISTED + 1);
   const found = drafts.map(({ ticketId, id, updatedAt, text, savedReply, ...draft }) => {
     const [noReply, isOutdated, isUnsure] = [
       draft.noReply === 1,
@@ -77,7 +78,7 @@ function draftsToCheck({ member, whose }: Look): ReviewGroup[] {
   const [toCheck, ready] = [true, false].map((needs) =>
     found.filter(({ needsPerson }) => needsPerson === needs).map(({ needsPerson: _here, ...draft }) => draft),
   );
-  return [...groupOf(member, 'drafts', ready ?? []), ...groupOf(member, 'drafts_check', toCheck ?? [])];
+  return [...groupOf(look, 'drafts', ready ?? []), ...groupOf(look, 'drafts_check', toCheck ?? [])];
 }
 
 const LONGEST_BEGINNING = 90;

@@ -3,21 +3,21 @@ import type { Member } from '#server/core/accounts.ts';
 import { fromNow } from '#server/core/clock.ts';
 import { all, anyOf, get, sql } from '#server/core/database.ts';
 import { isSharedDomain } from '#server/domains/mail/public/shared-domains.ts';
-import { visibleTickets } from '#server/domains/tickets/public/access.ts';
 import { ticketLines } from '#server/domains/tickets/public/ticket-lines.ts';
 import type { SpamRuleProposal } from '#shared/records/qimo-reviews.ts';
 import type { RuleCondition } from '#shared/rules/sorting-rules.ts';
 import { catches, hasRule } from '../asks/rule-offers.ts';
-import { type Found, type Look, MOST_LISTED, ticketsOfSender } from './groups.ts';
+import { eachSender, evidenceOf, type Found, type Look, MOST_EVIDENCE, MOST_LISTED } from './groups.ts';
 
 const MOST_LOOKED_AT = 400;
 
 type Suspect = { id: string; sender: string };
 
-export function suspectedSpam({ member, whose }: Look): Found[] {
+export function suspectedSpam(look: Look): Found[] {
+  const { member, visible, whose } = look;
   // First which are new, from the index alone.
   const newest = sql`select rowKey from tickets
-      where ${visibleTickets(member)} and ${whose} and inboxView in ('needs_reply', 'automatic')
+      where ${visible} and ${whose} and inboxView in ('needs_reply', 'automatic')
       order by lastMessageAt desc limit ${MOST_LOOKED_AT}`;
   const suspects = all<Suspect>(
     sql`select id, customerEmail as sender from tickets
@@ -29,20 +29,29 @@ export function suspectedSpam({ member, whose }: Look): Found[] {
             where kind = 'spam' and reviewDismissals.organizationId = ${member.organizationId} and customerEmail is not null)
         order by lastMessageAt desc, rowKey desc limit ${MOST_LISTED + 1}`,
   );
-  const ids = suspects.map(({ id }) => id);
+  const senders = [...new Set(suspects.map(({ sender }) => sender))];
+  const marked = all<{ sender: string; rowKey: number }>(
+    sql`select sender.value as sender, earlier.rowKey
+        from ${eachSender(look, senders, sql`tickets.status = 'spam'`, MOST_EVIDENCE)} order by earlier.rowKey desc`,
+  );
+  const known = Map.groupBy(marked, ({ sender }) => sender);
+  const evidence = evidenceOf(marked.map(({ rowKey }) => rowKey));
+  const alsoWrote = new Set(
+    all<{ sender: string }>(
+      sql`select value as sender from json_each(${JSON.stringify(senders)}) where exists
+          (select 1 from tickets where organizationId = ${member.organizationId} and customerEmail = value
+            and status <> 'spam' and id not in ${anyOf(suspects.map(({ id }) => id))})`,
+    ).map(({ sender }) => sender),
+  );
   return suspects.flatMap(({ id, sender }) => {
-    const evidence = ticketsOfSender(member, sender, sql`status = 'spam'`);
-    const [latest] = evidence;
-    if (!latest) return [];
-    const alsoWrote = get(
-      sql`select 1 from tickets where organizationId = ${member.organizationId} and customerEmail = ${sender}
-            and status <> 'spam' and id not in ${anyOf(ids)} limit 1`,
-    );
+    const earlier = known.get(sender);
+    // It was in a mailbox that the reader does not see.
+    if (!earlier) return [];
     return {
       ticketId: id,
-      evidence,
-      uncertain: alsoWrote !== undefined,
-      reason: alsoWrote
+      evidence: earlier.flatMap(({ rowKey }) => evidence.get(rowKey) ?? []),
+      uncertain: alsoWrote.has(sender),
+      reason: alsoWrote.has(sender)
         ? 'Your team marked an email from this sender as spam, but not all of them.'
         : 'Your team marked what this sender wrote before as spam.',
     };
@@ -91,12 +100,13 @@ export function rulesAgainst(member: Member, ticketIds: readonly string[]): Spam
  */
 function isAllSpam({ organizationId }: Member, domain: string, suggested: readonly string[]): boolean {
   if (isSharedDomain(domain)) return false;
-  const row = get<{ addresses: number; others: number }>(
-    sql`select count(distinct customerEmail) as addresses,
-          count(*) filter (where status <> 'spam' and id not in ${anyOf(suggested)}) as others
-        from tickets where organizationId = ${organizationId} and ${catches(allOf(domain))}`,
+  const theirs = sql`organizationId = ${organizationId} and ${catches(allOf(domain))}`;
+  // A customer's domain can have thousands, and the first of them tells enough.
+  const other = get(
+    sql`select 1 from tickets where ${theirs} and status <> 'spam' and id not in ${anyOf(suggested)} limit 1`,
   );
-  return row !== undefined && row.addresses > 1 && row.others === 0;
+  if (other) return false;
+  return all(sql`select distinct customerEmail from tickets where ${theirs} limit 2`).length > 1;
 }
 
 const allOf = (domain: string): RuleCondition => ({ field: 'from', op: 'ends_with', value: `@${domain}` });

@@ -1,29 +1,29 @@
 /** What waits for somebody else, sleeps, or carries a reminder; and what has waited too long. */
 import { fromNow, now, nowInMs } from '#server/core/clock.ts';
 import { all, type Sql, sql } from '#server/core/database.ts';
-import { visibleTickets } from '#server/domains/tickets/public/access.ts';
 import { waitingSince } from '#server/domains/tickets/public/ticket-lines.ts';
 import type { ReviewException, ReviewGroup } from '#shared/records/qimo-reviews.ts';
 import type { ReviewKind } from '#shared/vocabulary/qimo-reviews.ts';
 import { groupOf, itemsOf, type Look, MOST_LISTED } from './groups.ts';
 
 /** Each kind apart, so that others get their turn in between. */
-export function watchedTickets({ member, whose }: Look): (() => ReviewGroup[])[] {
+export function watchedTickets(look: Look): (() => ReviewGroup[])[] {
+  const { member, visible, whose } = look;
   const { membershipId } = member;
   const kind = (name: ReviewKind, which: Sql, order: Sql) => () =>
     groupOf(
-      member,
+      look,
       name,
       all<{ ticketId: string; at: string | null }>(
         sql`select id as ticketId, snoozedUntil as at from tickets
-            where ${visibleTickets(member)} and ${which} order by ${order}, rowKey limit ${MOST_LISTED + 1}`,
+            where ${visible} and ${which} order by ${order}, rowKey limit ${MOST_LISTED + 1}`,
       ).map((found) => ({ ...found, reason: '' })),
     );
   const theirs = sql`(${whose} or waitingOnId = ${membershipId})`;
   const reminders = () =>
     all<{ ticketId: string; at: string }>(
       sql`select ticketId, min(ticketReminders.at) as at from ticketReminders join tickets on tickets.id = ticketId
-          where membershipId = ${membershipId} and ticketReminders.at > ${now()} and ${visibleTickets(member)}
+          where membershipId = ${membershipId} and ticketReminders.at > ${now()} and ${visible}
             and deletedAt is null
           group by ticketId order by 2, ticketId limit ${MOST_LISTED + 1}`,
     ).map((found) => ({ ...found, reason: '' }));
@@ -39,7 +39,7 @@ export function watchedTickets({ member, whose }: Look): (() => ReviewGroup[])[]
       sql`lastMessageAt`,
     ),
     kind('snoozed', sql`inboxView = 'snoozed' and ${whose}`, sql`snoozedUntil`),
-    () => groupOf(member, 'reminders', reminders()),
+    () => groupOf(look, 'reminders', reminders()),
   ];
 }
 
@@ -53,21 +53,27 @@ const TOO_LONG_MS = 3 * DAY_MS;
 const PAST_MS = 30 * DAY_MS;
 const MOST_EXCEPTIONS = 5;
 
-export function urgentTickets({ member, whose }: Look, others: ReadonlySet<string>): ReviewException[] {
+export function urgentTickets(look: Look, others: ReadonlySet<string>): ReviewException[] {
+  const { visible, whose } = look;
+  // Each has an index that begins with whoever waits longest.
+  const longest = (which: Sql) =>
+    all<{ id: string }>(
+      sql`select id from tickets where ${visible} and ${whose} and inboxView = 'needs_reply' and not internal and ${which}
+          order by lastMessageAt, rowKey limit ${MOST_EXCEPTIONS + others.size}`,
+    ).map(({ id }) => id);
+  const late = sql`lastMessageAt between ${fromNow(-PAST_MS)} and ${fromNow(-TOO_LONG_MS)}`;
+  const ids = [...longest(sql`priority = 'urgent'`), ...longest(sql`priority <> 'urgent' and ${late}`)]
+    .filter((id) => !others.has(id))
+    .slice(0, MOST_EXCEPTIONS);
+  // Since when they wait stands in their messages, so that is looked up for these alone.
   const rows = all<{ ticketId: string; isUrgent: number; since: string }>(
-    sql`select id as ticketId, priority = 'urgent' as isUrgent, ${waitingSince} as since from tickets
-        where ${visibleTickets(member)} and ${whose} and inboxView = 'needs_reply' and not internal
-          and (priority = 'urgent' or lastMessageAt between ${fromNow(-PAST_MS)} and ${fromNow(-TOO_LONG_MS)})
-        order by isUrgent desc, lastMessageAt, rowKey limit ${MOST_EXCEPTIONS + others.size}`,
+    sql`select tickets.id as ticketId, priority = 'urgent' as isUrgent, ${waitingSince} as since
+        from json_each(${JSON.stringify(ids)}) cross join tickets on tickets.id = value order by json_each.key`,
   );
-  const found = rows
-    .filter(({ ticketId }) => !others.has(ticketId))
-    .slice(0, MOST_EXCEPTIONS)
-    .map(({ ticketId, isUrgent, since }) => {
-      const days = Math.floor((nowInMs() - Date.parse(since)) / DAY_MS);
-      const waits =
-        days > 1 ? `The customer has waited for ${days} days` : 'The customer waits for an answer';
-      return { ticketId, reason: isUrgent ? `Urgent: ${waits.replace('The', 'the')}` : waits };
-    });
-  return itemsOf(member, found).map((item) => ({ kind: 'waiting_member', item }));
+  const found = rows.map(({ ticketId, isUrgent, since }) => {
+    const days = Math.floor((nowInMs() - Date.parse(since)) / DAY_MS);
+    const waits = days > 1 ? `The customer has waited for ${days} days` : 'The customer waits for an answer';
+    return { ticketId, reason: isUrgent ? `Urgent: ${waits.replace('The', 'the')}` : waits };
+  });
+  return itemsOf(look, found).map((item) => ({ kind: 'waiting_member', item }));
 }

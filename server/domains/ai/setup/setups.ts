@@ -171,7 +171,8 @@ export function beginSetup(member: Member, { about, industry }: NewSetup, client
       const isChanged = wished.about !== about || wished.industry !== industry;
       // Its first answer got lost, and they have written on since.
       if (isChanged && row.status === 'draft' && row.revision === 0) {
-        changeSetup(row, { asked: JSON.stringify(asked), work: 'generating', workError: null });
+        const anew = { work: 'generating', workError: null, writtenFor: null };
+        changeSetup(row, { asked: JSON.stringify(asked), ...anew });
         writeOn(rowOf(row.id), 'first', member);
       }
       return setupWith(same.id);

@@ -4,13 +4,14 @@ import { now } from '#server/core/clock.ts';
 import { get, run, sql, update, write } from '#server/core/database.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { namedMembers, needColleagues } from '#server/domains/people/public/members.ts';
-import type { MeetingPromise, MeetingSummary, SummaryBody } from '#shared/records/meetings.ts';
+import type { MeetingSummary, SummaryBody } from '#shared/records/meetings.ts';
 import type { SpeakerNaming, SummaryEdit } from '#shared/rules/meetings.ts';
 import { replaceWordEverywhere } from '#shared/texts/whole-words.ts';
 import { withTexts } from '#shared/vocabulary/meeting-summaries.ts';
 import { MEETING_LIMITS as limits } from '#shared/vocabulary/meetings.ts';
 import { type MeetingRow, summaryOf, tellOfMeeting } from '../meetings.ts';
-import { type Moments, movedMoments } from './moments.ts';
+import { type Moments, movedMoments, movedPromises } from './moments.ts';
+import { keepPromises } from './promises.ts';
 import { draftTasks } from './tasks.ts';
 
 export function needSummary(meetingId: string): MeetingSummary {
@@ -30,18 +31,17 @@ function needDraft(meetingId: string): MeetingSummary {
 export const editSummary = (meeting: MeetingRow, { clients, ...body }: SummaryEdit): MeetingSummary =>
   write(() => {
     const before = needDraft(meeting.id);
-    keepBody(meeting, before, body, { clients });
+    keepBody(meeting, before, body, clients);
     return needSummary(meeting.id);
   });
-
-type Lists = Partial<Pick<MeetingSummary, 'clients' | 'promises'>>;
 
 /** Part of a write. */
 function keepBody(
   meeting: MeetingRow,
   before: MeetingSummary,
   body: SummaryBody,
-  { clients, promises }: { [List in keyof Lists]: Lists[List] | undefined },
+  clients = before.clients,
+  promises = before.promises,
 ): void {
   const which = sql`meetingId = ${meeting.id}`;
   const kept = get<{ moments: string }>(sql`select moments from meetingSummaries where ${which}`);
@@ -51,8 +51,8 @@ function keepBody(
     {
       body: JSON.stringify(body),
       moments: JSON.stringify(moments),
-      ...(clients && { clients: JSON.stringify(clients) }),
-      ...(promises && { promises: JSON.stringify(promises) }),
+      clients: JSON.stringify(clients),
+      promises: JSON.stringify(movedPromises(promises, before.body, body)),
       editedByHost: true,
     },
     which,
@@ -71,6 +71,7 @@ export const approveSummary = (meeting: MeetingRow): MeetingSummary =>
     }
     update('meetingSummaries', { status: 'approved', approvedAt: now() }, sql`meetingId = ${meeting.id}`);
     update('meetings', { summaryStatus: 'approved' }, sql`id = ${meeting.id}`);
+    keepPromises(meeting);
     tellOfMeeting(meeting);
     return needSummary(meeting.id);
   });
@@ -89,16 +90,11 @@ export const nameSpeaker = (
     const named = (text: string) => replaceWordEverywhere(text, label, person?.name ?? label);
     const isThem = sql`meetingId = ${meeting.id} and lower(label) = ${label.toLowerCase()}`;
     run(sql`update meetingLines set personId = ${membershipId} where ${isThem}`);
-    keepBody(meeting, before, withinLimits(withTexts(before.body, named)), {
-      clients: undefined,
-      promises: before.promises.map(
-        (promise): MeetingPromise => ({
-          ...promise,
-          owner: promise.owner && named(promise.owner).slice(0, limits.owner).toWellFormed(),
-          text: named(promise.text).slice(0, 300).toWellFormed(),
-        }),
-      ),
-    });
+    const promises = before.promises.map((promise) => ({
+      ...promise,
+      owner: promise.owner && named(promise.owner).slice(0, limits.owner).toWellFormed(),
+    }));
+    keepBody(meeting, before, withinLimits(withTexts(before.body, named)), before.clients, promises);
     return needSummary(meeting.id);
   });
 

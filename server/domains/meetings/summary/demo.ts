@@ -31,9 +31,9 @@ const body: SummaryBody = {
     'Van 2 goes to the garage next week.',
   ],
   nextSteps: [
-    { owner: 'Priya', text: 'Ask the caretaker of Oakfield School for the holiday dates' },
+    { owner: 'Priya Nair', text: 'Ask the caretaker of Oakfield School for the holiday dates' },
     { owner: 'Speaker 2', text: 'Order four expansion vessels' },
-    { owner: 'Nora', text: 'Write the quote for Mrs Ashworth’s new boiler' },
+    { owner: 'Nora Finch', text: 'Write the quote for Mrs Ashworth’s new boiler' },
   ],
   openQuestions: ['Who looks after the phone while the others are at the school?'],
 };
@@ -79,7 +79,7 @@ export function writeDemoMeeting(): void {
   });
   const due = at(3 * 24 * 60 * 60).slice(0, 10);
   const promises: MeetingPromise[] = [
-    { owner: 'Priya', text: 'Ask the caretaker of Oakfield School for the holiday dates', due, seq: 3 },
+    { owner: 'Priya Nair', text: 'Ask the caretaker of Oakfield School for the holiday dates', due, seq: 3 },
   ];
   insert('meetingSummaries', {
     meetingId,

@@ -10,6 +10,7 @@ import { teamNames } from '#server/domains/people/public/members.ts';
 import { engineWork, isUnderway, startWork } from '#server/domains/qimo/public/work.ts';
 import type { ClientMention, MeetingPromise, NumberCheck, SummaryBody } from '#shared/records/meetings.ts';
 import { QIMO_WORK_ERRORS } from '#shared/vocabulary/ai-settings.ts';
+import { stepOfPromise } from '#shared/vocabulary/meeting-summaries.ts';
 import { MEETING_LIMITS as limits, type ProcessingReason } from '#shared/vocabulary/meetings.ts';
 import { type MeetingRow, rowOf, tellOfMeeting } from '../meetings.ts';
 import { tellOfSummary } from '../news.ts';
@@ -120,18 +121,22 @@ function finish(meetingId: string, { reply, clients, noted, upTo, sample }: Writ
       : null;
   const points = <Point extends { text: string; line: number | null }>(list: readonly Point[]) =>
     list.filter(({ text }) => text !== '').map((point) => ({ ...point, line: isLine(point.line) }));
-  const [decisions, nextSteps, openQuestions] = [
+  const [decisions, steps, openQuestions, promised] = [
     points(reply.decisions),
     points(reply.nextSteps),
     points(reply.openQuestions),
+    points(reply.promises),
   ];
+  // The host can change next steps alone, so each promise stands among them.
+  const alone = promised.filter((promise) => stepOfPromise(steps, promise) < 0);
+  const nextSteps = [...steps, ...alone].slice(0, limits.items);
   const body: SummaryBody = {
     overview: reply.overview,
     decisions: decisions.map(({ text }) => text),
     nextSteps: nextSteps.map(({ owner, text }) => ({ owner: owner || null, text })),
     openQuestions: openQuestions.map(({ text }) => text),
   };
-  const promises = points(reply.promises).map(
+  const promises = promised.map(
     ({ owner, text, due, line }): MeetingPromise => ({ owner: owner || null, text, due, seq: line }),
   );
   const linesOf = (list: readonly { line: number | null }[]) => list.map(({ line }) => line);

@@ -1,12 +1,21 @@
 import { z } from 'zod';
+import { write } from '#server/core/database.ts';
 import { route } from '#server/core/routes.ts';
 import { id, trimmedText } from '#shared/rules/form.ts';
-import { placeChangeRule, speakerNamingRule, summaryEditRule } from '#shared/rules/meetings.ts';
+import {
+  placeChangeRule,
+  promiseChangeRule,
+  promisesQuery,
+  speakerNamingRule,
+  summaryEditRule,
+} from '#shared/rules/meetings.ts';
 import { MEETING_LIMITS } from '#shared/vocabulary/meetings.ts';
 import { ownMeeting } from '../meetings.ts';
+import { shareBoard } from './board.ts';
 import { approveSummary, editSummary, nameSpeaker } from './changing.ts';
 import { searchClients } from './clients.ts';
 import { postSummary, postTasks } from './posting.ts';
+import { changePromise, ownPromise, promisesFor } from './promises.ts';
 import { addLeft, packFor } from './tasks.ts';
 import { transcriptFor } from './transcript.ts';
 
@@ -14,6 +23,15 @@ const sees = { meeting: ownMeeting };
 const can = 'everyone';
 
 export const summaryRoutes = [
+  route('GET', '/sibbo/promises', { query: promisesQuery }, ({ member, query }) => ({
+    data: promisesFor(member, query),
+  })),
+  route(
+    'PATCH',
+    '/sibbo/promises/:promise',
+    { can, sees: { promise: ownPromise }, body: promiseChangeRule },
+    ({ member, promise, body }) => write(() => changePromise(member, promise, body)),
+  ),
   route('GET', '/sibbo/meetings/:meeting/transcript', { sees }, ({ member, meeting }) =>
     transcriptFor(member, meeting),
   ),
@@ -39,11 +57,20 @@ export const summaryRoutes = [
     ({ member, meeting, body }) => postSummary(member, meeting, body.place),
   ),
   route('POST', '/sibbo/meetings/:meeting/pack', { can, sees }, ({ member, meeting }) =>
-    packFor(member, meeting),
+    write(() => packFor(member, meeting)),
+  ),
+  route(
+    'POST',
+    '/sibbo/meetings/:meeting/board/share',
+    { can: 'chat.use', sees, body: placeChangeRule },
+    ({ member, meeting, body }) => {
+      shareBoard(member, meeting, body.place);
+      return write(() => packFor(member, ownMeeting(meeting.id, member)));
+    },
   ),
   route('POST', '/sibbo/meetings/:meeting/tasks/post', { can: 'chat.use', sees }, ({ member, meeting }) => {
     postTasks(member, meeting);
-    return packFor(member, meeting);
+    return write(() => packFor(member, ownMeeting(meeting.id, member)));
   }),
   route(
     'POST',
@@ -51,7 +78,7 @@ export const summaryRoutes = [
     { can: 'chat.use', sees: { ...sees, left: String }, body: z.object({ taskId: id }) },
     ({ member, meeting, left, body }) => {
       addLeft(member, meeting, left, body.taskId);
-      return packFor(member, meeting);
+      return write(() => packFor(member, ownMeeting(meeting.id, member)));
     },
   ),
   route(

@@ -1,4 +1,5 @@
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+import { memberById } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
 import { insert, write } from '#server/core/database.ts';
 import { jobs } from '#server/core/jobs.ts';
@@ -7,11 +8,15 @@ import { openTestServer, passTime } from '#server/core/testing.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { allWorked } from '#server/domains/qimo/public/work.ts';
 import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
+import type { BoardList } from '#shared/records/boards.ts';
 import type { MessagePage } from '#shared/records/chat.ts';
 import type { MeetingLive, MeetingSummary, ReadyPack, TranscriptView } from '#shared/records/meetings.ts';
+import type { SibboDay } from '#shared/records/sibbo.ts';
 import { meetingSummaryRule, transcriptViewRule } from '#shared/rules/meeting-records.ts';
 import { makeMeeting } from '../public/testing.ts';
+import { searchMeetings } from './finding.ts';
 import { beginNotes } from './notes.ts';
+import { plainSummary } from './plain-notes.ts';
 import { inMessages } from './posting.ts';
 import { beginSummary, trySummaryAgain } from './summarizing.ts';
 import type { SummaryInput } from './summary-task.ts';
@@ -137,6 +142,79 @@ test('nothing is posted before it is approved, and then once, with its tasks', a
   expect((await pack()).meetingTasks).toMatchObject({ state: 'posted', postNow: false });
   const summaryNow = (await live()).summary;
   expect(summaryNow && (await ann.ask('PUT', `${path}/summary`, edit(summaryNow))).status).toBe(409);
+});
+
+test('what the host changes in a next step, or takes out, holds for its promise too', async () => {
+  engine.teach('meeting summary', () => ({
+    nextSteps: [{ owner: 'Ann', text: 'Call Lakside' }],
+    promises: [
+      { owner: 'Ann', text: 'Call Lakside', due: '2026-11-03' },
+      { owner: 'Ben', text: 'Sweep', due: '2026-11-04' },
+    ],
+  }));
+  const { path, sumUp, live } = meetingWith();
+  await sumUp();
+  const { summary } = await live();
+  if (!summary) throw new Error('There is a summary.');
+  const change = async (nextSteps: MeetingSummary['body']['nextSteps']) =>
+    (
+      await ann.ask<MeetingSummary>('PUT', `${path}/summary`, { ...edit(summary), nextSteps })
+    ).body.promises.map(({ owner, text, due }) => [owner, text, due]);
+  const [, sweep = { owner: null, text: '' }] = summary.body.nextSteps;
+  expect(sweep).toEqual({ owner: 'Ben', text: 'Sweep' });
+  expect(await change([{ owner: null, text: 'Call Lakeside' }, sweep])).toEqual([
+    [null, 'Call Lakeside', '2026-11-03'],
+    ['Ben', 'Sweep', '2026-11-04'],
+  ]);
+  expect(await change([sweep])).toEqual([['Ben', 'Sweep', '2026-11-04']]);
+  engine.teach('meeting summary', ({ lines }: SummaryInput) => plainSummary(lines));
+});
+
+test('promises count once they are approved, for those who can read the summary', async () => {
+  engine.teach('meeting summary', () => ({
+    overview: 'The boiler of Mrs Ashworth.',
+    promises: [{ owner: 'Ben', text: 'Send the quote', due: '2020-11-03' }],
+  }));
+  const { path, sumUp } = meetingWith();
+  await sumUp();
+  engine.teach('meeting summary', ({ lines }: SummaryInput) => plainSummary(lines));
+  const promised = async (who = ben) =>
+    (await who.ask<{ data: { id: string; state: string }[] }>('GET', '/sibbo/promises')).body.data;
+  const day = async () => (await ann.ask<SibboDay>('GET', '/sibbo/agent/day')).body.meetings;
+  expect((await day()).length).toBeGreaterThan(0);
+  await ann.ask('POST', `${path}/summary/approve`);
+  expect(await promised()).toEqual([]);
+  const id = makeConversation([ann, ben], { name: 'quotes' });
+  await ann.ask('POST', `${path}/post`, { place: { kind: 'channel', id } });
+  const [promise] = await promised();
+  expect(promise).toMatchObject({ text: 'Send the quote', state: 'late' });
+  const member = memberById(ben.membershipId);
+  const look = (words: string) =>
+    member && searchMeetings(member, { words, from: null, to: null, limit: 10 }).hits.map(({ text }) => text);
+  expect([look('the ashworth boiler'), look('sweep')]).toEqual([['The boiler of Mrs Ashworth.'], []]);
+  expect((await ben.ask('PATCH', `/sibbo/promises/${promise?.id}`, { kept: true })).status).toBe(200);
+  expect(await promised()).toEqual([]);
+});
+
+test('an approved summary becomes a board, which is its host’s until they share it', async () => {
+  const { path, sumUp, pack } = meetingWith();
+  await sumUp();
+  expect((await pack()).board).toMatchObject({ state: 'proposed', action: null });
+  await ann.ask('POST', `${path}/summary/approve`);
+  const { action } = (await pack()).board;
+  expect((await pack()).board.action?.id).toBe(action?.id);
+  await ann.ask('POST', `/sibbo/agent/actions/${action?.id}/confirm`);
+  const { state, boardId } = (await pack()).board;
+  expect(state).toBe('draft');
+  const boards = async () => (await ben.ask<BoardList>('GET', '/boards')).body.boards.map(({ id }) => id);
+  expect(await boards()).toEqual([]);
+  const id = makeConversation([ann, ben], { name: 'plans' });
+  const share = () => ann.ask<ReadyPack>('POST', `${path}/board/share`, { place: { kind: 'channel', id } });
+  await share();
+  expect((await share()).body.board).toMatchObject({ state: 'shared', sharedTo: { title: 'plans' } });
+  expect(await boards()).toEqual([boardId]);
+  const { messages } = (await ben.ask<MessagePage>('GET', `/chat/conversations/${id}/messages`)).body;
+  expect(messages).toHaveLength(1);
 });
 
 test('sound that comes late brings a new summary, and what the host changed stays', async () => {

@@ -16,16 +16,6 @@ export function findTickets(member: Member, condition: Sql, limit: number): Tick
   );
 }
 
-/** Those of them that the person sees, the latest first. */
-export function ticketsById(member: Member, ids: readonly string[]): TicketListItem[] {
-  // Left to itself, the database may look through all tickets for them.
-  return listItems(
-    member.organizationId,
-    sql`select tickets.rowKey from json_each(${JSON.stringify(ids)}) cross join tickets on tickets.id = value
-        where ${visibleTickets(member)}`,
-  );
-}
-
 /** `me`, `none` or somebody's membership. */
 export const isWith = (who: string, member: Member): Sql => assignedTo([who], member);
 

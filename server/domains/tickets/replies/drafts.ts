@@ -101,14 +101,18 @@ export type AiDraft = Pick<
   seenRow: number | null;
 };
 
-/** Part of a write: takes the place of the draft that is there. Without somebody who asked for it, it came by itself. */
+/**
+ * Part of a write: takes the place of the draft that is there. Without somebody who asked for it, it came by itself: then it is the
+ * same draft in newer words, so that whoever is changing it just now goes on and is told.
+ */
 export function putAiDraft(ticketId: string, { checks, ...draft }: AiDraft, by: Doer): string {
   const ticket = get<{ organizationId: string }>(
     sql`select organizationId from tickets where id = ${ticketId}`,
   );
   if (!ticket) throw notFound('This ticket is not here any more.');
+  const before = get<{ id: string }>(sql`select id from ticketDrafts where ticketId = ${ticketId}`);
   run(sql`delete from ticketDrafts where ticketId = ${ticketId}`);
-  const id = randomUUID();
+  const id = (!by.actorId && before?.id) || randomUUID();
   const made = { id, ticketId, ...ticket, madeBy: 'ketto_ai', updatedAt: now() };
   insert('ticketDrafts', { ...made, ...draft, checks: JSON.stringify(checks) });
   const how = by.actorId ? {} : { how: 'automatic' as const };

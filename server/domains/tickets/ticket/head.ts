@@ -48,7 +48,7 @@ export const headJoins = sql`left join categories on categories.id = categoryId
     left join users as deleters on deleters.id = deleter.userId`;
 
 export function asHead(row: HeadRow): TicketHead {
-  const { categoryId, mailboxId, customerName, customerEmail, clientId, assigneeId, deletedAt } = row;
+  const { mailboxId, clientId, assigneeId, deletedAt } = row;
   return {
     id: row.id,
     number: row.number,
@@ -57,8 +57,8 @@ export function asHead(row: HeadRow): TicketHead {
     automatic: row.automatic === 1,
     internal: row.internal === 1,
     priority: row.priority,
-    category: categoryId ? { id: categoryId, name: row.categoryName, color: row.categoryColor } : null,
-    customer: customerName || customerEmail ? { name: customerName, email: customerEmail } : null,
+    category: categoryOf(row),
+    customer: customerOf(row),
     client: clientId ? { id: clientId, name: row.clientName ?? '', url: row.clientUrl } : null,
     mailbox: mailboxId ? { id: mailboxId, name: row.mailboxName, address: row.mailboxAddress } : null,
     assignee: assigneeId ? { membershipId: assigneeId, name: row.assigneeName } : null,
@@ -73,7 +73,21 @@ export function asHead(row: HeadRow): TicketHead {
   };
 }
 
-function waitingOnOf({ waitingOn: kind, waitingOnId, waitingOnName }: HeadRow): WaitingOn | null {
+type Part<Column extends keyof HeadRow> = Pick<HeadRow, Column>;
+
+export const categoryOf = (
+  row: Part<'categoryId' | 'categoryName' | 'categoryColor'>,
+): TicketHead['category'] =>
+  row.categoryId ? { id: row.categoryId, name: row.categoryName, color: row.categoryColor } : null;
+
+export const customerOf = (row: Part<'customerName' | 'customerEmail'>): TicketHead['customer'] =>
+  row.customerName || row.customerEmail ? { name: row.customerName, email: row.customerEmail } : null;
+
+export function waitingOnOf({
+  waitingOn: kind,
+  waitingOnId,
+  waitingOnName,
+}: Part<'waitingOn' | 'waitingOnId' | 'waitingOnName'>): WaitingOn | null {
   if (kind !== 'member') return kind && { kind };
   // That person may have left.
   return waitingOnId ? { kind, person: { membershipId: waitingOnId, name: waitingOnName } } : null;
