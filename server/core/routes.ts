@@ -238,13 +238,17 @@ function apiRoute<Who, Handed>(
 function unlessKnown(request: Request, answer: unknown, apartFrom?: string): unknown {
   if (answer === undefined || answer instanceof Response) return answer;
   const text = JSON.stringify(answer);
-  const told = apartFrom ? JSON.stringify({ ...(answer as object), [apartFrom]: undefined }) : text;
+  // Taken out of the text: writing a long answer twice takes longer than all else here.
+  const told = apartFrom ? text.replace(memberText(answer as Record<string, unknown>, apartFrom), '') : text;
   const etag = `"${createHash('sha1').update(told).digest('base64url')}"`;
   const headers = { etag, 'cache-control': 'no-store' };
   // What went out compressed is marked as weak.
   const isKnown = request.headers.get('if-none-match')?.replace(/^W\//, '') === etag;
   return isKnown ? new Response(null, { status: 304, headers }) : jsonAnswer(text, headers);
 }
+
+const memberText = (record: Record<string, unknown>, name: string): string =>
+  JSON.stringify({ [name]: record[name] }).slice(1, -1);
 
 /** With its length, by which it is known whether compressing it is worth the time. */
 function jsonAnswer(text: string, headers: Record<string, string> = {}): Response {

@@ -7,7 +7,7 @@ import { isOnlyThanks, mayThank } from './only-thanks.ts';
 import { readOnce, type Written } from './read-once.ts';
 
 /** The newest: an old thank-you has lost nobody anything. */
-const MOST_LOOKED_AT = 500;
+const MOST_LOOKED_AT = 1000;
 
 type Open = Written & { customerName: string | null; preview: string };
 type Message = { id: string; kind: 'in' | 'out'; autoReply: number; text: string; author: string | null };
@@ -17,11 +17,14 @@ type Ended = { asked: boolean };
 const endings = readOnce<Ended | null>();
 
 export async function finishedTickets({ visible, whose, pause }: Look): Promise<Found[]> {
+  // First which are new, from the index alone.
+  const newest = sql`select rowKey from tickets where ${visible} and ${whose} and inboxView = 'needs_reply'
+      order by lastMessageAt desc limit ${MOST_LOOKED_AT}`;
   const open = all<Open>(
     sql`select id, lastMessageAt, messageCount, customerName, preview from tickets
-        where ${visible} and ${whose} and inboxView = 'needs_reply' and messageCount > 1
-          and not internal and not liveChat and product is null and ${isStillSuggested('no_action')}
-        order by lastMessageAt desc, rowKey desc limit ${MOST_LOOKED_AT}`,
+        where rowKey in (${newest}) and messageCount > 1 and not internal and not liveChat and product is null
+          and ${isStillSuggested('no_action')}
+        order by lastMessageAt desc, rowKey desc`,
   );
   const found: Found[] = [];
   for (const ticket of open) {
