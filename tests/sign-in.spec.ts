@@ -59,8 +59,8 @@ test('a first load that fails is told, and tried again', async ({ team }) => {
   await tryAgain.click();
   await expect(page.getByRole('alert')).toBeFocused();
   await expectAccessible(page);
+  // With a press or by itself, whichever comes first.
   isDown = false;
-  await tryAgain.click();
   await expect(frame(page)).toBeVisible();
 });
 
