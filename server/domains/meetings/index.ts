@@ -7,6 +7,7 @@
  * writing-down.ts    what was said, in writing
  * meetings.ts        what pages get of it
  * minutes.ts         how much of it there is in a month
+ * keeping.ts         how long it stays
  * summary/           notes, the summary, and all that its host does with it
  */
 import { nowInMs } from '#server/core/clock.ts';
@@ -22,6 +23,7 @@ import {
   pressedRule,
   uploadFailureRule,
 } from '#shared/rules/meetings.ts';
+import { beginForgetting } from './keeping.ts';
 import {
   announce,
   changePlace,
@@ -72,7 +74,10 @@ export const domain: Domain = {
     'meetingPromises',
     'meetingMinutes',
   ],
-  start: goOnWritingDown,
+  start: () => {
+    beginForgetting();
+    return goOnWritingDown();
+  },
   settled: allWrittenDown,
   atEnd: {
     // What they recorded stays theirs, and nobody goes on recording.
