@@ -100,7 +100,7 @@ export function TranscriptReader({ view, at, onBack }: ReaderProps & { view: Tra
 type Match = { seq: number; number: number };
 const FLASH_MS = 4500;
 /** The lines around it may still be laid out. */
-const SETTLED_MS = 150;
+const SETTLED_MS = [150, 400];
 
 function SaidLines({ view, at }: { view: TranscriptView; at: number | null }) {
   const { lines, gaps, moments, meeting } = view;
@@ -233,17 +233,20 @@ function SaidLines({ view, at }: { view: TranscriptView; at: number | null }) {
   );
 }
 
-/** Scrolls to a line, also where the lines around it take their room only then. */
+/** Scrolls to a line. A long way there is jumped: on it, thousands of lines would take their room, and the line would move on. */
 function goTo(list: HTMLElement | null, seq: number | null): (() => void) | undefined {
   if (seq === null) return undefined;
-  const go = () =>
-    list?.querySelector(`[data-seq="${seq}"]`)?.scrollIntoView({
+  const go = () => {
+    const line = list?.querySelector(`[data-seq="${seq}"]`);
+    const isFar = Math.abs(line?.getBoundingClientRect().top ?? 0) > 2 * innerHeight;
+    line?.scrollIntoView({
       block: 'center',
-      behavior: prefersReducedMotion() ? 'instant' : 'smooth',
+      behavior: isFar || prefersReducedMotion() ? 'instant' : 'smooth',
     });
+  };
   go();
-  const timer = setTimeout(go, SETTLED_MS);
-  return () => clearTimeout(timer);
+  const timers = SETTLED_MS.map((wait) => setTimeout(go, wait));
+  return () => timers.forEach(clearTimeout);
 }
 
 /** Whoever clears a search is where they were before it. */
