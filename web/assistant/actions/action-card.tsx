@@ -11,7 +11,7 @@ import { Badge } from '#web/foundation/ui/badge.tsx';
 import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
 import { TextArea } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
+import { useFocusAround, useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { actionOnItsWayQuery, confirmAction, dismissAction, editAction } from '../queries.ts';
 import style from './actions.module.css';
@@ -55,6 +55,7 @@ export function ActionCard({ action, ...card }: ActionCardProps) {
   const { status } = action;
   const frame = useFocusWithin(status);
   const unused = useUnusedWords(action);
+  const around = useFocusAround();
   if (status === 'expired' && unused === null) return null;
   return (
     <section
@@ -86,7 +87,11 @@ export function ActionCard({ action, ...card }: ActionCardProps) {
         </>
       )}
       {status === 'expired' && <Title id={titleId} card={action.card} />}
-      {unused !== null && <UnusedWords actionId={action.id}>{unused}</UnusedWords>}
+      {unused !== null && (
+        <UnusedWords actionId={action.id} around={around}>
+          {unused}
+        </UnusedWords>
+      )}
     </section>
   );
 }

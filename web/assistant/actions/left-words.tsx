@@ -1,4 +1,5 @@
 /** Words on cards that nobody got: nothing that somebody wrote is gone. */
+import type { Ref } from 'react';
 import { Link } from 'react-router';
 import type { SibboAction } from '#shared/records/sibbo.ts';
 import { unsentStore } from '#web/foundation/device/unsent.ts';
@@ -23,8 +24,11 @@ export function useUnusedWords({ id, status, card }: SibboAction): string | null
   return isUsed ? null : words;
 }
 
-export const UnusedWords = ({ actionId, children }: { actionId: string; children: string }) => (
-  <>
+type UnusedWordsProps = { actionId: string; around: Ref<HTMLDivElement>; children: string };
+
+/** `around`: of `useFocusAround`, as they go with their button. */
+export const UnusedWords = ({ actionId, around, children }: UnusedWordsProps) => (
+  <div ref={around} className={style.rows}>
     <p className={style.small}>{translate('You were still writing this. It was not used:')}</p>
     <p className={style.written} dir="auto">
       {children}
@@ -34,7 +38,7 @@ export const UnusedWords = ({ actionId, children }: { actionId: string; children
         {translate('Discard')}
       </Button>
     </div>
-  </>
+  </div>
 );
 
 type UnsentWordsProps = { action: SibboAction; onLeave: () => void };

@@ -18,7 +18,7 @@ type SibboFigureProps = {
   size?: number;
   /** Never moves. */
   still?: boolean;
-  /** Moves for a second now and then: a figure that is always there must not keep the processor busy. */
+  /** Moves for a moment now and then: a figure that is always there must not keep the processor busy. */
   resting?: boolean;
   /** Its name, where it says something that stands nowhere else. */
   label?: string;
@@ -79,7 +79,7 @@ export function SibboFigure({
 }
 
 const EVERY_MS = 8000;
-const MOMENT_MS = 1000;
+const MOMENT_MS = 500;
 
 /** All figures move in the same moment: the browser draws anew once for them, not once for each. */
 function useMomentsOfMotion(figure: RefObject<HTMLElement | null>, isOn: boolean): void {
