@@ -33,6 +33,11 @@ write(() => {
   );
   run(sql`update ticketMessages set text = 'Thank you so much!'
       where ticketId in (select id from tickets where preview = 'Thank you so much!') and kind = 'in'`);
+  // Halvo Qimo drafts by itself, so whatever needs a reply has one.
+  run(sql`insert or ignore into ticketDrafts (ticketId, id, organizationId, text, madeBy, updatedAt, seenRow)
+      select id, 'draft-' || id, organizationId, replace(hex(zeroblob(75)), '0', 'words '), 'ketto_ai', lastMessageAt,
+        (select max(rowKey) from ticketMessages where ticketId = tickets.id)
+      from tickets where inboxView = 'needs_reply' and customerEmail is not null`);
 });
 const tokens = ['Nora Finch', 'Priya Nair', 'Tomas Reyes'].map(signInAs);
 closeDatabase();

@@ -238,13 +238,21 @@ function apiRoute<Who, Handed>(
 function unlessKnown(request: Request, answer: unknown, apartFrom?: string): unknown {
   if (answer === undefined || answer instanceof Response) return answer;
   const text = JSON.stringify(answer);
-  const told = apartFrom ? JSON.stringify({ ...(answer as object), [apartFrom]: undefined }) : text;
-  const etag = `"${createHash('sha1').update(told).digest('base64url')}"`;
+  // Left out of the text as it is: writing or joining a long one anew takes longer than all else here.
+  const apart = apartFrom ? memberText(answer as Record<string, unknown>, apartFrom) : '';
+  const place = text.indexOf(apart);
+  const told = createHash('sha1')
+    .update(text.slice(0, place))
+    .update(text.slice(place + apart.length));
+  const etag = `"${told.digest('base64url')}"`;
   const headers = { etag, 'cache-control': 'no-store' };
   // What went out compressed is marked as weak.
   const isKnown = request.headers.get('if-none-match')?.replace(/^W\//, '') === etag;
   return isKnown ? new Response(null, { status: 304, headers }) : jsonAnswer(text, headers);
 }
+
+const memberText = (record: Record<string, unknown>, name: string): string =>
+  JSON.stringify({ [name]: record[name] }).slice(1, -1);
 
 /** With its length, by which it is known whether compressing it is worth the time. */
 function jsonAnswer(text: string, headers: Record<string, string> = {}): Response {

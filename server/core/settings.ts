@@ -101,8 +101,15 @@ export const settings = {
     key: process.env.VARNO_SPEECH_KEY ?? '',
     model: process.env.VARNO_SPEECH_MODEL || 'whisper-1',
   },
-  /** How many minutes of meetings each organization may have Sibbo take notes of in a month; 0: as many as it likes. */
-  meetingMinutes: number('VARNO_MEETING_MINUTES', 0),
+  /** Meetings of which Sibbo takes notes. */
+  meetings: {
+    /** How many minutes of them each organization may have in a month; 0: as many as it likes. */
+    minutes: number('VARNO_MEETING_MINUTES', 0),
+    /** For how many days their sound is kept. */
+    soundDays: number('VARNO_MEETING_SOUND_DAYS', 30),
+    /** The same for what was said, with notes and summaries; 0: for good. */
+    wordsDays: number('VARNO_MEETING_DAYS', 0),
+  },
   /** The AI engine of Halvo Qimo: any server with the usual `POST /v1/chat/completions`. */
   ai: {
     url: serverAddress(process.env.VARNO_AI_URL),

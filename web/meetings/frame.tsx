@@ -1,20 +1,26 @@
 import { useLocation } from 'react-router';
-import { keysOnDevice } from '#web/foundation/device/device-storage.ts';
+import { RECORDINGS } from '#web/foundation/device/wipe-device.ts';
 import type { FrameParts } from '#web/foundation/feature.ts';
+import { nativeHost } from '#web/foundation/host.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { onDemand } from '#web/foundation/on-demand.tsx';
-import { useRecorderState } from './state.ts';
+import { useStore } from '#web/foundation/store.ts';
+import { hasRecorded, useRecorderState } from './state.ts';
 
 const Dialog = onDemand(async () => (await import('./dialog/recorder-dialog.tsx')).MeetingRecorderDialog);
 
-/** On a device that has recorded a meeting, some of it may wait to be sent, or to go on. */
-const hasRecorded = keysOnDevice().some((key) => key.startsWith('sibbo.seq.'));
+async function lookForRecordings(): Promise<void> {
+  const databases = await (globalThis as Partial<typeof globalThis>).indexedDB?.databases?.();
+  hasRecorded.set(databases?.some(({ name }) => name === RECORDINGS) ?? false);
+}
+void lookForRecordings().catch(() => {});
 
 function MeetingRecorderDialog() {
   const { phase } = useRecorderState();
   const isAsked = useLocation().search.includes('sibbo-meeting=');
+  const isWanted = useStore(hasRecorded) || nativeHost?.recorder !== undefined;
   const isGuest = useIsGuest();
-  return !isGuest && (phase !== 'closed' || isAsked || hasRecorded) ? <Dialog /> : null;
+  return !isGuest && (phase !== 'closed' || isAsked || isWanted) ? <Dialog /> : null;
 }
 
 export const parts: FrameParts = { MeetingRecorderDialog };

@@ -56,7 +56,8 @@ export const meetingsApi = {
   postTasks: (id: string) => post<ReadyPack>(`${pathOf(id)}/tasks/post`),
   addLeft: (id: string, leftId: string, taskId: string) =>
     apiRequest<ReadyPack>('POST', `${pathOf(id)}/tasks/left/${leftId}`, { taskId }),
-  shareBoard: (id: string, place: SummaryPlace | null) => post<void>(`${pathOf(id)}/board/share`, { place }),
+  shareBoard: (id: string, place: SummaryPlace | null) =>
+    post<ReadyPack>(`${pathOf(id)}/board/share`, { place }),
 };
 
 const meetingsKey = ['varno', 'sibbo', 'meetings'] as const;

@@ -95,7 +95,8 @@ export function drawCard(
   };
 }
 
-type Place = { turnId: string; position: number; batchId: string | null; since: string };
+/** `turnId`: null where it stands outside of a chat. */
+type Place = { turnId: string | null; position: number; batchId: string | null; since: string };
 
 /** Part of a write. */
 export function addAction(

@@ -83,7 +83,7 @@ function wantPdf(boardId: string, { byId, forGuests }: { byId: string | null; fo
 }
 
 /** Part of a write: from now on it is the team's. Asked again, since the answer was lost, nothing is posted twice. */
-function approve(member: Member, boardId: string, conversationId: string | null): void {
+export function approve(member: Member, boardId: string, conversationId: string | null): void {
   const { title } = boardRow(boardId);
   if (!isHostOf(member, boardId)) throw forbidden('You cannot do that on this board.');
   if (title.startsWith(SAMPLE_BOARD_TITLE)) throw forbidden('A sample board cannot be shared.');

@@ -19,12 +19,12 @@ export const listRoutes = [
 ];
 
 type Row = Pick<BoardSummary, 'id' | 'title' | 'format' | 'finishedAt' | 'finishedByName' | 'updatedAt'> &
-  Pick<BoardRow, 'pdf' | 'finishTo' | 'draftOf'> & { isHost: number };
+  Pick<BoardRow, 'pdf' | 'finishTo' | 'draftOf'> & { isHost: number; fromMeeting: number };
 
 function boardsFor(member: Member): BoardList {
   const { permissions } = member;
   const rows = all<Row>(
-    sql`select boards.id, title, format, finishedAt, displayName as finishedByName, updatedAt, pdf, finishTo, draftOf,
+    sql`select boards.id, title, format, finishedAt, displayName as finishedByName, updatedAt, pdf, finishTo, draftOf, fromMeeting,
           ${isLedBy(member)} as isHost
         from boards left join memberships on memberships.id = finishedById left join users on users.id = userId
         where ${visibleBoards(member)} order by updatedAt desc, boards.id`,
@@ -37,11 +37,11 @@ function boardsFor(member: Member): BoardList {
     ]),
   );
   const boards = rows.map(
-    ({ isHost, pdf, finishTo, draftOf, ...board }): BoardSummary => ({
+    ({ isHost, pdf, finishTo, draftOf, fromMeeting, ...board }): BoardSummary => ({
       ...board,
       draft: draftOf !== null,
       finished: board.finishedAt !== null,
-      fromMeeting: false,
+      fromMeeting: fromMeeting === 1,
       peopleNow: presentOn(board.id),
       canManage: isHost === 1 || permissions.includes('varno.manage'),
       place: places.get(finishTo ?? '') ?? null,

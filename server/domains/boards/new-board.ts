@@ -35,7 +35,7 @@ export function newBoard(member: Member, request: NewBoardRequest): { id: string
 function refuseAboveLimit(organizationId: string): void {
   const { openBoards } = settings;
   const open = get<{ count: number }>(
-    sql`select count(*) as count from boards where organizationId = ${organizationId} and finishedAt is null`,
+    sql`select count(*) as count from boards where organizationId = ${organizationId} and finishedAt is null and not fromMeeting`,
   );
   if (openBoards === null || (open?.count ?? 0) < openBoards) return;
   const message = `Your vavado already has ${openBoards} boards open. Finish one to start another.`;

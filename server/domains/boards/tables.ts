@@ -105,4 +105,7 @@ export const boardTables: TableChanges = {
     -- Of a screen: the member who put the board there. It shows what members see, as long as that person is one.
     alter table boardPeople add column broughtById text references memberships on delete cascade;
     create index boardsWithPdfDue on boards (id) where pdf = 'due';`,
+
+  'boards of meetings': `
+    alter table boards add column fromMeeting integer not null default 0;`,
 };

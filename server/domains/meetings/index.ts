@@ -7,6 +7,7 @@
  * writing-down.ts    what was said, in writing
  * meetings.ts        what pages get of it
  * minutes.ts         how much of it there is in a month
+ * keeping.ts         how long it stays
  * summary/           notes, the summary, and all that its host does with it
  */
 import { nowInMs } from '#server/core/clock.ts';
@@ -22,6 +23,7 @@ import {
   pressedRule,
   uploadFailureRule,
 } from '#shared/rules/meetings.ts';
+import { beginForgetting } from './keeping.ts';
 import {
   announce,
   changePlace,
@@ -34,6 +36,7 @@ import {
 import { liveFor, type MeetingRow, meetingOfPerson, meetingsOf, ownMeeting } from './meetings.ts';
 import { allowanceOf, minuteTables } from './minutes.ts';
 import { takePiece } from './pieces.ts';
+import { boardFromMeeting } from './summary/board.ts';
 import { writeDemoMeeting } from './summary/demo.ts';
 import { searchMeetings, waitingSummaries } from './summary/finding.ts';
 import { promisesFor, promiseTables } from './summary/promises.ts';
@@ -51,10 +54,11 @@ const openMeetingsOf = (membershipId: string) =>
 
 export const domain: Domain = {
   name: 'meetings',
-  after: ['qimo', 'chat', 'people', 'work'],
+  after: ['qimo', 'chat', 'people', 'work', 'boards'],
   tables: { ...meetingTables, ...minuteTables, ...summaryTables, ...promiseTables },
   demo: writeDemoMeeting,
   waitingSummaries,
+  sibboActions: { 'board.from_meeting': boardFromMeeting },
   sibboLookups: {
     'meetings.search': searchMeetings,
     'promises.open': (member, args) => ({ promises: promisesFor(member, args) }),
@@ -70,7 +74,10 @@ export const domain: Domain = {
     'meetingPromises',
     'meetingMinutes',
   ],
-  start: goOnWritingDown,
+  start: () => {
+    beginForgetting();
+    return goOnWritingDown();
+  },
   settled: allWrittenDown,
   atEnd: {
     // What they recorded stays theirs, and nobody goes on recording.

@@ -13,6 +13,7 @@ import { type MeetingEnd, type MeetingVia, meetingAnnouncementText } from '#shar
 import { comingEnd, LONGEST_MS, lastSoundAt, SILENCE_MS } from './coming-end.ts';
 import { type MeetingRow, meetingFor, rowOf, tellOfMeeting } from './meetings.ts';
 import { countMinutes, needMinutes, startCheckFor } from './minutes.ts';
+import { tellOfMinutes } from './news.ts';
 import { momentAgo } from './recorded-time.ts';
 import { writeDownSoon } from './waking.ts';
 
@@ -141,6 +142,7 @@ export function countSound(meetingId: string): void {
     ) ?? {};
   if (seconds === 0) return;
   countMinutes(meeting, seconds);
+  tellOfMinutes(meeting);
   const isTheHosts = get(
     sql`select 1 from meetingSummaries where meetingId = ${meetingId} and (editedByHost or status = 'approved')`,
   );

@@ -103,7 +103,7 @@ test('fifteen quiet minutes end a meeting, and so do four hours', async () => {
 });
 
 test('without minutes a new meeting is refused, and one that runs goes on', async () => {
-  settings.meetingMinutes = 1;
+  settings.meetings.minutes = 1;
   const { status, body } = await ann.ask<{ error: { code: string } }>('POST', '/sibbo/meetings', {
     clientKey: 'one-too-many',
   });
@@ -112,5 +112,5 @@ test('without minutes a new meeting is refused, and one that runs goes on', asyn
     available: true,
     minutes: { over: true, left: 0, total: 1 },
   });
-  settings.meetingMinutes = 0;
+  settings.meetings.minutes = 0;
 });

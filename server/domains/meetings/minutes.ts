@@ -26,7 +26,7 @@ function startOfNextMonth(at: string): string {
 
 /** Null where there is no limit. */
 export function allowanceOf(organizationId: string): MinutesAllowance | null {
-  const total = settings.meetingMinutes;
+  const total = settings.meetings.minutes;
   if (total === 0) return null;
   const at = now();
   const { used = 0 } =

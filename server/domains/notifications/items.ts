@@ -131,6 +131,7 @@ function itemsWhere<Place, Message extends { parentId: string | null }>(
       threadId: message?.parentId ?? null,
       ...(kind === 'suggestion' && { offer: {} }),
       ...(kind === 'checkin' && { checkin: { title: titleOf(row, member) } }),
+      ...(isOfMeeting(kind) && { meeting: { id: row.recordId ?? '' } }),
       ...(mailbox !== null &&
         ticketId === null && {
           mailbox: {
@@ -141,6 +142,8 @@ function itemsWhere<Place, Message extends { parentId: string | null }>(
     };
   });
 }
+
+const isOfMeeting = (kind: NewsKind): boolean => kind === 'sibbo_summary' || kind === 'sibbo_minutes';
 
 /** Empty for whoever may not read it any more. */
 const titleOf = ({ kind, recordId }: Row, member: Member): string =>

@@ -306,4 +306,11 @@ export const ticketTables = {
 
   'what became of tickets in a week': `
   create index statusEvents on ticketEvents (organizationId, at) where kind = 'status';`,
+
+  'what is urgent is found at once': `
+  create index urgentTickets on tickets (organizationId, inboxView, lastMessageAt) where priority = 'urgent';`,
+
+  // Without it, each look at who wrote them reads their whole text.
+  'whose drafts wait': `
+  create index draftsByMaker on ticketDrafts (organizationId, madeBy, id);`,
 };

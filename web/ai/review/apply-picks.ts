@@ -3,7 +3,7 @@ import type { ReviewItem } from '#shared/records/qimo-reviews.ts';
 import type { SkippedTicket } from '#shared/records/tickets.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { askStep } from '../asks/quick-actions.tsx';
-import { newRunKeys, type RunKeys, runOptionSteps, type Undo } from '../asks/run-steps.ts';
+import { newRunKeys, type RunKeys, runOptionSteps, takeBack, type Undo } from '../asks/run-steps.ts';
 import { hasOwners, type PickKind } from './pick-words.ts';
 
 /** `person`: who gets it, where the kind is about that. */
@@ -17,11 +17,13 @@ export type PicksApplied = {
   error: unknown;
 };
 
-/** `keys`: the same for as long as somebody tries the same again, so that nothing is done twice. */
+/** The same for as long as somebody tries the same again, so that nothing is done twice. */
+export type PickKeys = Map<string, RunKeys>;
+
 export async function applyPicks(
   kind: PickKind,
   picks: readonly Pick[],
-  keys: Map<string, RunKeys>,
+  keys: PickKeys,
 ): Promise<PicksApplied> {
   const seen = new Map(picks.map(({ item: { ticket, version } }) => [ticket.id, version]));
   const undo: Undo = { requests: [], lost: null, seen, key: newClientKey() };
@@ -33,7 +35,7 @@ export async function applyPicks(
       steps: [hasOwners(kind) ? askStep('assign', { assigneeId: person }) : askStep(action)],
     };
     const tickets = theirs.map(({ item }) => item.ticket);
-    const same = JSON.stringify([person, tickets.map(({ id }) => id)]);
+    const same = JSON.stringify([person, theirs.map(({ item }) => [item.ticket.id, item.version])]);
     const runKeys = keys.get(same) ?? newRunKeys(option);
     keys.set(same, runKeys);
     // oxlint-disable-next-line no-await-in-loop -- one after the other, so that a failure leaves the rest alone
@@ -47,4 +49,10 @@ export async function applyPicks(
     keys.delete(same);
   }
   return { ...applied, undo: undo.requests.length > 0 || undo.lost ? undo : null };
+}
+
+/** What is applied after that is meant anew, also where nobody knows what became of it before. */
+export function putPicksBack(undo: Undo, keys: PickKeys): ReturnType<typeof takeBack> {
+  keys.clear();
+  return takeBack(undo);
 }

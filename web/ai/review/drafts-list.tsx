@@ -10,8 +10,11 @@ import { translate } from '#web/foundation/words.ts';
 import { customerLabel } from '#web/tickets/public/customer-label.ts';
 import { applyTicket, changeTicket } from '#web/tickets/public/ticket.ts';
 import { DraftReview } from './draft-review.tsx';
+import { focusRow } from './focus-row.ts';
 import { reviewChanged } from './queries.ts';
 import style from './review.module.css';
+
+const rowId = (ticketId: string) => `draft-${ticketId}`;
 
 /** Drafts to check, one after the other. */
 export function DraftsReviewList({ group: { items } }: { group: ReviewGroup }) {
@@ -26,7 +29,10 @@ export function DraftsReviewList({ group: { items } }: { group: ReviewGroup }) {
         item={listed ?? open}
         isListed={listed !== undefined}
         hasOthers={items.some(({ ticket }) => ticket.id !== id)}
-        onBack={() => setOpen(null)}
+        onBack={() => {
+          setOpen(null);
+          focusRow(rowId(id));
+        }}
       />
     );
   }
@@ -44,7 +50,7 @@ function DraftRow({ item: { ticket, draft, reason }, onOpen }: { item: ReviewIte
   const noReply = draft?.noReply === true;
   return (
     <li className={style.draft}>
-      <button type="button" className={panel.row} onClick={onOpen}>
+      <button type="button" id={rowId(ticket.id)} className={panel.row} onClick={onOpen}>
         <span className={panel.text}>
           <span>
             <bdi>{ticket.subject}</bdi> <small className={style.number}>#{ticket.number}</small>

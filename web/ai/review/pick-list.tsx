@@ -11,8 +11,9 @@ import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useFailureToast } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
-import { type RunKeys, takeBack, type Undo } from '../asks/run-steps.ts';
-import { applyPicks, type Pick } from './apply-picks.ts';
+import type { Undo } from '../asks/run-steps.ts';
+import { applyPicks, type Pick, type PickKeys, putPicksBack } from './apply-picks.ts';
+import { focusRow } from './focus-row.ts';
 import { ReviewItemRow } from './pick-row.tsx';
 import { hasOwners, type PickKind, pickListWords } from './pick-words.ts';
 import { dismissReview, reviewChanged } from './queries.ts';
@@ -21,6 +22,8 @@ import { reviewTicketCount } from './review-rows.ts';
 import { SpamRuleProposalPanel } from './spam-rule-proposal.tsx';
 
 type Outcome = { said: string; skipped: SkippedTicket[]; undo: Undo | null; at: number };
+
+const ruleId = ({ sender }: SpamRuleProposal) => `rule-${sender}`;
 
 type ReviewPickListProps = { kind: PickKind; group: ReviewGroup; review: QimoReview };
 
@@ -46,7 +49,7 @@ export function ReviewPickList({ kind, group, review }: ReviewPickListProps) {
   const [proposal, setProposal] = useState<SpamRuleProposal | null>(null);
   const [isBusy, setBusy] = useState(false);
   const [outcome, setOutcome] = useState<Outcome | null>(null);
-  const keys = useRef(new Map<string, RunKeys>());
+  const keys = useRef<PickKeys>(new Map());
   const toast = useToast();
   const tellFailure = useFailureToast();
 
@@ -90,13 +93,17 @@ export function ReviewPickList({ kind, group, review }: ReviewPickListProps) {
     });
   const putBack = (undo: Undo) =>
     work(async () => {
-      const { back, skipped } = await takeBack(undo);
+      const { back, skipped } = await putPicksBack(undo, keys.current);
       const said = translate('{what} put back', { what: reviewTicketCount(back) });
       return { said, skipped, undo: null, at: Date.now() };
     });
 
   if (proposal) {
-    return <SpamRuleProposalPanel proposal={proposal} onBack={() => setProposal(null)} />;
+    const back = () => {
+      setProposal(null);
+      focusRow(ruleId(proposal));
+    };
+    return <SpamRuleProposalPanel proposal={proposal} onBack={back} />;
   }
   const nothing =
     kind === 'owners_unclear'
@@ -164,7 +171,7 @@ export function ReviewPickList({ kind, group, review }: ReviewPickListProps) {
                     {rule.exists && translate('already goes to spam by a sorting rule.')}
                   </span>
                   {!rule.exists && (
-                    <Button size="sm" variant="secondary" onClick={() => setProposal(rule)}>
+                    <Button id={ruleId(rule)} size="sm" variant="secondary" onClick={() => setProposal(rule)}>
                       {translate('Propose a rule')}
                     </Button>
                   )}

@@ -85,7 +85,10 @@ function OwnerChoice({ item: { candidates }, kind, people, person, onChoose }: O
         value={person}
         onChange={({ currentTarget }) => onChoose(currentTarget.value)}
       >
-        {kind === 'owners_unclear' && <option value="">{translate('Choose someone…')}</option>}
+        {/* Also for what came while the list was open: nobody is chosen there yet. */}
+        {(kind === 'owners_unclear' || person === '') && (
+          <option value="">{translate('Choose someone…')}</option>
+        )}
         <optgroup label={translate('Answered this sender before')}>
           {candidates.map(({ person: { membershipId, name }, handled, openTickets }) => (
             <option key={membershipId} value={membershipId}>

@@ -6,9 +6,11 @@ import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { useCan } from '#web/foundation/me.tsx';
 import { IconButton } from '#web/foundation/ui/button.tsx';
+import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { CheckinMovesPanel } from './checkin-moves-panel.tsx';
 import { DraftsReviewList } from './drafts-list.tsx';
+import { REVIEW_PANEL } from './focus-row.ts';
 import { ReviewPickList } from './pick-list.tsx';
 import { isPickKind } from './pick-words.ts';
 import style from './review.module.css';
@@ -31,8 +33,15 @@ export function ReviewPanel({ row, onClose, ...given }: ReviewPanelProps) {
   const id = useId();
   useEffect(() => heading.current?.focus(), []);
   useEscape(onClose);
+  // What is settled leaves its list, and the button that did it goes with it.
+  const around = useFocusAround();
   return (
-    <section aria-labelledby={id} className={classes(panel.panel, style.panel)}>
+    <section
+      id={REVIEW_PANEL}
+      tabIndex={-1}
+      aria-labelledby={id}
+      className={classes(panel.panel, style.panel)}
+    >
       <header className={style.panelHead}>
         <IconButton
           icon={<ArrowLeft className="icon-flip" />}
@@ -45,7 +54,7 @@ export function ReviewPanel({ row, onClose, ...given }: ReviewPanelProps) {
         </h2>
         <IconButton icon={<X />} label={translate('Close')} className={style.close} onClick={onClose} />
       </header>
-      <div className={style.panelBody}>
+      <div ref={around} className={style.panelBody}>
         <Body row={row} {...given} />
       </div>
     </section>

@@ -1,4 +1,5 @@
 import { useMutation } from '@tanstack/react-query';
+import { useEffect, useRef } from 'react';
 import { Link } from 'react-router';
 import type { SpamRuleProposal } from '#shared/records/qimo-reviews.ts';
 import { RULE_FIELD_LABELS, RULE_LIMITS } from '#shared/vocabulary/sorting-rules.ts';
@@ -21,6 +22,8 @@ type SpamRuleProposalPanelProps = { proposal: SpamRuleProposal; onBack: () => vo
 export function SpamRuleProposalPanel({ proposal, onBack }: SpamRuleProposalPanelProps) {
   const { sender, conditions, matches, more } = proposal;
   const toast = useToast();
+  const heading = useRef<HTMLHeadingElement>(null);
+  useEffect(() => heading.current?.focus(), []);
   const saving = useMutation({
     mutationFn: () =>
       saveRule({
@@ -51,7 +54,9 @@ export function SpamRuleProposalPanel({ proposal, onBack }: SpamRuleProposalPane
       <button type="button" className={text.link} onClick={onBack}>
         {translate('Back to the messages')}
       </button>
-      <h3>{translate('The rule')}</h3>
+      <h3 ref={heading} tabIndex={-1}>
+        {translate('The rule')}
+      </h3>
       {condition && (
         <p>
           {translate('When')} <b>{translate(RULE_FIELD_LABELS[condition.field])}</b>{' '}

@@ -5,7 +5,7 @@
 import { canRecord } from '#web/foundation/dictation/record-sound.ts';
 import { forgetSound, type KeptPiece, keepSound, keptPieces, soundOf } from './kept-sound.ts';
 import { type MeetingRecorder, PIECE_SECONDS } from './meeting-recorder.ts';
-import { noteSound, storeNextPieceSeq } from './numbers.ts';
+import { storeNextPieceSeq } from './numbers.ts';
 
 /** The best first. */
 export const recorderMimeTypes = [
@@ -76,7 +76,6 @@ export function createBrowserMeetingRecorder(meetingId: string): MeetingRecorder
       piece.to = Date.now();
       piece.type ||= bareMimeType(machine.mimeType || type || 'audio/webm');
       keepSound({ ...piece }, count, sound);
-      noteSound(meetingId, piece.to);
       count += 1;
       if (count >= PIECE_SECONDS && current === one) startPiece(() => machine.stop());
     };

@@ -7,9 +7,9 @@ import { askQimoConsent } from '#web/foundation/qimo-consent.ts';
 import { translate } from '#web/foundation/words.ts';
 import { meetingsApi } from '../queries.ts';
 import { getRecorderState, resetRecorder, setRecorderState } from '../state.ts';
-import { keptPieces } from './kept-sound.ts';
+import { recordedHere } from './kept-sound.ts';
 import type { MeetingRecorder } from './meeting-recorder.ts';
-import { firstPieceSeq, lastSoundOf, wasRecordedHere } from './numbers.ts';
+import { firstPieceSeq, storedNextPieceSeq } from './numbers.ts';
 import {
   attachedRecorder,
   attachRecorder,
@@ -89,8 +89,8 @@ async function goOnWith(
   });
   // Nothing has been recorded since the page was gone.
   if (!recording && meeting.state === 'live') {
-    const kept = await keptPieces(meeting.id);
-    tellOfPause(meeting.id, lastSoundOf(meeting.id) ?? kept.at(-1)?.to ?? Date.now());
+    const recorded = await recordedHere(meeting.id);
+    tellOfPause(meeting.id, recorded?.soundAt ?? Date.now());
   }
   void runPieceSender();
   return true;
@@ -98,8 +98,9 @@ async function goOnWith(
 
 /** By itself only the device that recorded a meeting goes on with it, and only where no other page of it does. */
 async function takeUp(row: Pick<MeetingListRow, 'meeting' | 'place'>): Promise<boolean> {
-  if (getRecorderState().phase !== 'closed' || !wasRecordedHere(row.meeting.id)) return false;
-  return openMeeting(row);
+  const { id } = row.meeting;
+  const isOurs = storedNextPieceSeq(id) > 0 || (await recordedHere(id)) !== undefined;
+  return isOurs && getRecorderState().phase === 'closed' && openMeeting(row);
 }
 
 function close(): void {
@@ -152,7 +153,7 @@ async function record(
 ): Promise<void> {
   const asked = Date.now();
   try {
-    await recorder[how](firstPieceSeq(meeting));
+    await recorder[how](await firstPieceSeq(meeting));
   } catch (error) {
     pauseRecordingFor('device', asked);
     setRecorderState({ error: micProblemText(error) });

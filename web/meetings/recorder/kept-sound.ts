@@ -10,7 +10,11 @@ import { createStore } from '#web/foundation/store.ts';
 export type KeptPiece = { meetingId: string; seq: number; from: number; to: number; type: string };
 type PieceKey = [meetingId: string, seq: number];
 
+/** How far the recording of a meeting has come here. Small choices of a device may be lost when the browser is killed; this is not. */
+export type Recorded = { meetingId: string; nextSeq: number; soundAt: number };
+
 interface Recordings extends DBSchema {
+  meetings: { key: string; value: Recorded };
   pieces: { key: PieceKey; value: KeptPiece };
   seconds: { key: [...PieceKey, second: number]; value: ArrayBuffer };
 }
@@ -28,8 +32,10 @@ const allSecondsOf = (piece: KeptPiece) =>
 let opening: Promise<IDBPDatabase<Recordings>> | undefined;
 
 function database(): Promise<IDBPDatabase<Recordings>> {
-  opening ??= openDB<Recordings>(RECORDINGS, 1, {
-    upgrade: (created) => {
+  opening ??= openDB<Recordings>(RECORDINGS, 2, {
+    upgrade: (created, before) => {
+      created.createObjectStore('meetings', { keyPath: 'meetingId' });
+      if (before > 0) return;
       created.createObjectStore('pieces', { keyPath: ['meetingId', 'seq'] });
       created.createObjectStore('seconds');
     },
@@ -80,8 +86,15 @@ async function writeHeld(): Promise<void> {
       })),
     ),
   );
-  const change = (await database()).transaction(['pieces', 'seconds'], 'readwrite');
+  const change = (await database()).transaction(['pieces', 'seconds', 'meetings'], 'readwrite');
+  const latest = written.at(-1)?.piece;
   await Promise.all([
+    latest &&
+      change.objectStore('meetings').put({
+        meetingId: latest.meetingId,
+        nextSeq: latest.seq + 1,
+        soundAt: latest.to,
+      }),
     ...written.flatMap(({ piece, second, bytes }) => [
       change.objectStore('pieces').put(piece),
       change.objectStore('seconds').put(bytes, [...keyOf(piece), second]),
@@ -94,6 +107,10 @@ async function writeHeld(): Promise<void> {
     if (one?.seconds.size === 0) held.delete(nameOf(piece));
   }
 }
+
+/** Nothing for a meeting that another device has recorded. */
+export const recordedHere = (meetingId: string): Promise<Recorded | undefined> =>
+  inTurn(async () => (await database()).get('meetings', meetingId)).catch(() => undefined);
 
 /** All that this device has, the oldest first. */
 export async function keptPieces(meetingId?: string): Promise<KeptPiece[]> {

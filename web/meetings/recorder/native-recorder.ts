@@ -1,7 +1,7 @@
 /** The phone's own recorder, which goes on while the screen is locked and the page is gone. */
 import type { PhoneRecorder, RecordedPiece } from '#web/foundation/host/phone-host.ts';
 import { type MeetingRecorder, PIECE_SECONDS, type RecorderPiece } from './meeting-recorder.ts';
-import { noteSound, storeNextPieceSeq } from './numbers.ts';
+import { storeNextPieceSeq } from './numbers.ts';
 
 export function createNativeMeetingRecorder(phone: PhoneRecorder, meetingId: string): MeetingRecorder {
   const begin = async (firstSeq: number) => {
@@ -34,7 +34,6 @@ export function createNativeMeetingRecorder(phone: PhoneRecorder, meetingId: str
     onPiece: (listener) =>
       phone.onPiece(({ seq }) => {
         storeNextPieceSeq(meetingId, seq);
-        noteSound(meetingId, Date.now());
         listener();
       }),
     onInterrupted: (listener) => phone.onInterrupted(() => listener(Date.now())),

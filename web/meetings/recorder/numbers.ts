@@ -1,9 +1,9 @@
 /** How far the recording of a meeting has come on this device. */
-import { keepOnDevice, PERSONAL, readFromDevice } from '#web/foundation/device/device-storage.ts';
+import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
 import { onThisClock } from '#web/foundation/server-clock.ts';
+import { recordedHere } from './kept-sound.ts';
 
 const seqKey = (meetingId: string) => `sibbo.seq.${meetingId}`;
-const soundKey = (meetingId: string) => `${PERSONAL}sound.${meetingId}`;
 
 const numberUnder = (key: string): number => {
   const kept = Number(readFromDevice(key));
@@ -21,16 +21,9 @@ export function storeNextPieceSeq(meetingId: string, seq: number): void {
  * The first number of what is recorded now: the second of the meeting, by which the server knows when it was. One is always left
  * out after what came before, so that nothing seems to follow it at once.
  */
-export function firstPieceSeq({ id, createdAt }: { id: string; createdAt: string }): number {
-  const next = storedNextPieceSeq(id);
+export async function firstPieceSeq({ id, createdAt }: { id: string; createdAt: string }): Promise<number> {
+  const { nextSeq = 0 } = (await recordedHere(id)) ?? {};
+  const next = Math.max(storedNextPieceSeq(id), nextSeq);
   const second = Math.floor((Date.now() - onThisClock(Date.parse(createdAt))) / 1000);
   return Math.max(next > 0 ? next + 1 : 0, second, 0);
 }
-
-/** So that a pause begins where the sound ends, also when the page was gone at once. */
-export const noteSound = (meetingId: string, at: number): void =>
-  keepOnDevice(soundKey(meetingId), String(at));
-export const lastSoundOf = (meetingId: string): number | undefined =>
-  numberUnder(soundKey(meetingId)) || undefined;
-
-export const wasRecordedHere = (meetingId: string): boolean => storedNextPieceSeq(meetingId) > 0;

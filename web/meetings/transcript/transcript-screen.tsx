@@ -100,7 +100,7 @@ export function TranscriptReader({ view, at, onBack }: ReaderProps & { view: Tra
 type Match = { seq: number; number: number };
 const FLASH_MS = 4500;
 /** The lines around it may still be laid out. */
-const SETTLED_MS = 150;
+const SETTLED_MS = [150, 400];
 
 function SaidLines({ view, at }: { view: TranscriptView; at: number | null }) {
   const { lines, gaps, moments, meeting } = view;
@@ -112,7 +112,11 @@ function SaidLines({ view, at }: { view: TranscriptView; at: number | null }) {
 
   const clock = useMemo(() => formatIn(meeting.timeZone, CLOCK), [meeting.timeZone]);
   const kinds = useMemo(() => kindsByLine(moments), [moments]);
-  const searchable = useMemo(() => lines.map((line) => ({ line, text: folded(line.text) })), [lines]);
+  const isSearching = sought !== '';
+  const searchable = useMemo(
+    () => (isSearching ? lines.map((line) => ({ line, text: folded(line.text) })) : []),
+    [lines, isSearching],
+  );
   const found = useMemo(
     () =>
       new Map(
@@ -152,6 +156,9 @@ function SaidLines({ view, at }: { view: TranscriptView; at: number | null }) {
     step(event.shiftKey ? -1 : 1);
   };
   const wanted = match?.seq ?? at;
+  // What fills the screen is drawn first, the rest right after it.
+  const isFirst = useDeferredValue(false, true);
+  const chunks = inChunks(isFirst && at === null ? rows.slice(0, CHUNK) : rows);
   return (
     <>
       <div role="search" className={style.search}>
@@ -200,7 +207,7 @@ function SaidLines({ view, at }: { view: TranscriptView; at: number | null }) {
         )}
       </div>
       <div ref={list} className={style.lines}>
-        {inChunks(rows).map((chunk, place) => (
+        {chunks.map((chunk, place) => (
           <Chunk
             // oxlint-disable-next-line react/no-array-index-key -- rows come and go with a search, their places stay
             key={`${sought}${place}`}
@@ -233,17 +240,20 @@ function SaidLines({ view, at }: { view: TranscriptView; at: number | null }) {
   );
 }
 
-/** Scrolls to a line, also where the lines around it take their room only then. */
+/** Scrolls to a line. A long way there is jumped: on it, thousands of lines would take their room, and the line would move on. */
 function goTo(list: HTMLElement | null, seq: number | null): (() => void) | undefined {
   if (seq === null) return undefined;
-  const go = () =>
-    list?.querySelector(`[data-seq="${seq}"]`)?.scrollIntoView({
+  const go = () => {
+    const line = list?.querySelector(`[data-seq="${seq}"]`);
+    const isFar = Math.abs(line?.getBoundingClientRect().top ?? 0) > 2 * innerHeight;
+    line?.scrollIntoView({
       block: 'center',
-      behavior: prefersReducedMotion() ? 'instant' : 'smooth',
+      behavior: isFar || prefersReducedMotion() ? 'instant' : 'smooth',
     });
+  };
   go();
-  const timer = setTimeout(go, SETTLED_MS);
-  return () => clearTimeout(timer);
+  const timers = SETTLED_MS.map((wait) => setTimeout(go, wait));
+  return () => timers.forEach(clearTimeout);
 }
 
 /** Whoever clears a search is where they were before it. */

@@ -32,6 +32,8 @@ export const notificationPhrases: Record<Kind, Word> = {
   game: wordKey('is playing a game with you in'),
   new_ticket: wordKey('New ticket'),
   drafts_ready: wordKey('Halvo Qimo drafts are ready to send'),
+  sibbo_summary: wordKey('Summary ready'),
+  sibbo_minutes: wordKey('Sibbo minutes running low'),
 };
 
 /** They stand before the name. */
@@ -55,6 +57,20 @@ export function newsWords(item: NotificationLine): Words {
     return {
       line: [bold(phraseOf(kind))],
       snippet: translate('Read them in the inbox under Drafts, then send or change them.'),
+    };
+  }
+  if (kind === 'sibbo_summary') {
+    return {
+      line: [bold(phraseOf(kind))],
+      snippet: translate(
+        'Sibbo wrote up your meeting. Read it, change anything, and approve it before it is posted.',
+      ),
+    };
+  }
+  if (kind === 'sibbo_minutes') {
+    return {
+      line: [bold(phraseOf(kind))],
+      snippet: translate('You have used most of your Sibbo minutes this month.'),
     };
   }
   if (checkin) return { line: [bold(phraseOf('checkin'))], snippet: checkin.title };
@@ -140,6 +156,8 @@ const TELLERS: Partial<Record<NewsKind, (product: Product) => string>> = {
   checkin: () => inEnglish('Halvo Qimo'),
   suggestion: () => inEnglish('Halvo Qimo'),
   drafts_ready: () => inEnglish('Halvo Qimo'),
+  sibbo_summary: () => inEnglish('Sibbo'),
+  sibbo_minutes: () => inEnglish('Sibbo'),
 };
 
 /** What no colleague said has no picture: its initials are those of what told it. */

@@ -28,6 +28,8 @@ export type NotificationOf<Place, Message> = {
   /** Halvo Qimo noticed something that a sorting rule could do. */
   offer?: object;
   checkin?: { title: string };
+  /** Of which Sibbo took notes. */
+  meeting?: { id: string };
   mailbox?: {
     name: string;
     /** How full it is. */

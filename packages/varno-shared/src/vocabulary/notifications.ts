@@ -28,6 +28,9 @@ export const NEWS_KINDS = [
   'approval_update',
   'game',
   'drafts_ready',
+  /** Of meetings that they recorded: the summary waits for them, and the month's minutes come to an end. */
+  'sibbo_summary',
+  'sibbo_minutes',
   /** It rings for them now. What they missed is told as the message that it began with. */
   'call',
 ] as const;

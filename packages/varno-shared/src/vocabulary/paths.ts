@@ -11,7 +11,7 @@ export function conversationPath(
   return `/app/chat/${id}${threadId ? `?thread=${threadId}` : ''}`;
 }
 
-type NotificationPlace = Pick<NotificationItem, 'kind' | 'threadId' | 'offer' | 'checkin'> & {
+type NotificationPlace = Pick<NotificationItem, 'kind' | 'threadId' | 'offer' | 'checkin' | 'meeting'> & {
   ticket: { id: string } | null;
   mailbox?: object;
   conversation: Pick<Conversation, 'id' | 'kind' | 'ticket'> | null;
@@ -20,10 +20,11 @@ type NotificationPlace = Pick<NotificationItem, 'kind' | 'threadId' | 'offer' | 
 
 /** What a notification opens, if anything. */
 export function notificationTarget(item: NotificationPlace): string | null {
-  const { kind, ticket, offer, checkin, mailbox, conversation, message, threadId } = item;
+  const { kind, ticket, offer, checkin, meeting, mailbox, conversation, message, threadId } = item;
   if (ticket) return `/app/tickets/${ticket.id}`;
   if (offer) return '/app/ketto-ai?open=routing';
   if (checkin) return '/app/ketto-ai?view=decide&open=checkin';
+  if (meeting) return `/app?sibbo-meeting=${meeting.id}`;
   if (mailbox) return '/app/mailboxes';
   if (kind === 'drafts_ready') return '/app/inbox?view=drafts';
   if (!conversation || !message) return null;

@@ -1,7 +1,8 @@
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { get, sql, update, write } from '#server/core/database.ts';
+import { jobs } from '#server/core/jobs.ts';
 import { settings } from '#server/core/settings.ts';
-import { openTestServer } from '#server/core/testing.ts';
+import { openTestServer, passTime } from '#server/core/testing.ts';
 import { makeMailbox, rawMail, receive } from '#server/domains/mail/public/testing.ts';
 import { allWorked, goOnWorking } from '#server/domains/qimo/public/work.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
@@ -114,4 +115,21 @@ test('switching off ends what waits for the engine', async () => {
   await ann.ask('PATCH', '/ketto-ai', { enabled: false });
   expect(get(sql`select 1 from engineWork where organizationId = ${organizationId}`)).toBeUndefined();
   expect((await read(id)).who).toBe(null);
+});
+
+test('what waits while the month’s limit is reached is given out once there is room again', async () => {
+  const { organizationId, ann, mailboxId, read } = await team({ autoAssign: false });
+  settings.ai.url = engine.address;
+  engine.teach('assign', () => ({ ref: 'p2', why: 'named' }));
+  const id = makeTicket(organizationId, { mailboxId, subject: 'A call' }, { text: 'Is Ben there?' });
+  const limit = (monthlyTokens: number) =>
+    write(() => update('qimoSwitches', { monthlyTokens }, sql`organizationId = ${organizationId}`));
+  limit(0);
+  await ann.ask('PATCH', '/ketto-ai', { autoAssign: true });
+  expect((await read(id)).who).toBe(null);
+  limit(1_000_000);
+  const stop = jobs.start?.();
+  passTime(25 * 60 * 60_000);
+  await expect.poll(async () => (await read(id)).who).toBe('Ben Marlow');
+  stop?.();
 });

@@ -3,6 +3,7 @@
  * in their e-mail whom they want, so all that can come of an answer is who of those who may have the ticket has it.
  */
 import { all, get, sql } from '#server/core/database.ts';
+import { dueJob, scheduleIn } from '#server/core/jobs.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { nextTurn } from '#server/core/turns.ts';
 import { thoseWho } from '#server/domains/people/public/members.ts';
@@ -92,6 +93,7 @@ export function findSomebody({
 const AT_ONCE = 4;
 
 type Waiting = {
+  organizationId: string;
   /** By their rowKey: those behind this one, up to the newest when it began. */
   after: number;
   upTo: number;
@@ -101,7 +103,7 @@ type Waiting = {
 
 const givingWaiting = engineWork(
   'giving out what waits',
-  async ({ after, upTo, told }: Waiting, { organizationId, ask }) => {
+  async ({ organizationId, after, upTo, told }: Waiting, { ask }) => {
     const tickets = all<{ id: string; rowKey: number }>(
       sql`select id, rowKey from tickets
           where ${waitingForSomebody(organizationId)} and rowKey > ${after} and rowKey <= ${upTo}
@@ -121,17 +123,28 @@ const givingWaiting = engineWork(
         const taker = give(id, choice, [...hasHeard]);
         if (taker) hasHeard.add(taker);
       }
-      startWork(givingWaiting, { after: last.rowKey, upTo, told: [...hasHeard] }, { organizationId });
+      goOnGiving({ organizationId, after: last.rowKey, upTo, told: [...hasHeard] });
     };
   },
+  // Those in charge would get hundreds at once. They wait for the engine instead, or for the next month.
+  (waiting) => scheduleIn(givingLater, A_DAY_MS, waiting),
 );
+
+const A_DAY_MS = 24 * 60 * 60_000;
+const givingLater = dueJob('giving out what waits', goOnGiving);
+
+/** Part of a write. */
+function goOnGiving(waiting: Waiting): void {
+  const { organizationId } = waiting;
+  if (isQimoDoing(organizationId, 'autoAssign')) startWork(givingWaiting, waiting, { organizationId });
+}
 
 /** Part of the write in which somebody turns Halvo Qimo's switches. */
 export function giveOutSwitched(organizationId: string, { enabled, autoAssign }: Readonly<AiSwitches>): void {
   if (autoAssign === false) {
     for (const work of [givingNew, givingWaiting]) callOffAll(organizationId, switchedOff(), work);
   }
-  if (!(enabled || autoAssign) || !isQimoDoing(organizationId, 'autoAssign')) return;
+  if (!enabled && !autoAssign) return;
   const newest = get<{ rowKey: number | null }>(sql`select max(rowKey) as rowKey from tickets`);
-  startWork(givingWaiting, { after: 0, upTo: newest?.rowKey ?? 0, told: [] }, { organizationId });
+  goOnGiving({ organizationId, after: 0, upTo: newest?.rowKey ?? 0, told: [] });
 }

@@ -17,11 +17,14 @@ type Ended = { asked: boolean };
 const endings = readOnce<Ended | null>();
 
 export async function finishedTickets({ visible, whose, pause }: Look): Promise<Found[]> {
+  // First which are new, from the index alone.
+  const newest = sql`select rowKey from tickets where ${visible} and ${whose} and inboxView = 'needs_reply'
+      order by lastMessageAt desc limit ${MOST_LOOKED_AT}`;
   const open = all<Open>(
     sql`select id, lastMessageAt, messageCount, customerName, preview from tickets
-        where ${visible} and ${whose} and inboxView = 'needs_reply' and messageCount > 1
-          and not internal and not liveChat and product is null and ${isStillSuggested('no_action')}
-        order by lastMessageAt desc, rowKey desc limit ${MOST_LOOKED_AT}`,
+        where rowKey in (${newest}) and messageCount > 1 and not internal and not liveChat and product is null
+          and ${isStillSuggested('no_action')}
+        order by lastMessageAt desc, rowKey desc`,
   );
   const found: Found[] = [];
   for (const ticket of open) {

@@ -55,13 +55,14 @@ const MOST_EXCEPTIONS = 5;
 
 export function urgentTickets(look: Look, others: ReadonlySet<string>): ReviewException[] {
   const { visible, whose } = look;
-  const ids = all<{ id: string }>(
-    sql`select id from tickets
-        where ${visible} and ${whose} and inboxView = 'needs_reply' and not internal
-          and (priority = 'urgent' or lastMessageAt between ${fromNow(-PAST_MS)} and ${fromNow(-TOO_LONG_MS)})
-        order by priority = 'urgent' desc, lastMessageAt, rowKey limit ${MOST_EXCEPTIONS + others.size}`,
-  )
-    .map(({ id }) => id)
+  // Each has an index that begins with whoever waits longest.
+  const longest = (which: Sql) =>
+    all<{ id: string }>(
+      sql`select id from tickets where ${visible} and ${whose} and inboxView = 'needs_reply' and not internal and ${which}
+          order by lastMessageAt, rowKey limit ${MOST_EXCEPTIONS + others.size}`,
+    ).map(({ id }) => id);
+  const late = sql`lastMessageAt between ${fromNow(-PAST_MS)} and ${fromNow(-TOO_LONG_MS)}`;
+  const ids = [...longest(sql`priority = 'urgent'`), ...longest(sql`priority <> 'urgent' and ${late}`)]
     .filter((id) => !others.has(id))
     .slice(0, MOST_EXCEPTIONS);
   // Since when they wait stands in their messages, so that is looked up for these alone.

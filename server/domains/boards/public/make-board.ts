@@ -19,6 +19,8 @@ export type NewBoard = {
   madeBy?: string | undefined;
   /** The assistant laid it out from a chat. */
   fromChat?: boolean;
+  /** Or from the summary of a meeting. */
+  fromMeeting?: boolean;
   /** The membership of the person who asked for it: until they approve the board, nobody else sees it. */
   draftOf?: string;
   pages: readonly { title: string; items: (place: { pageId: string; createdBy: string }) => BoardItem[] }[];

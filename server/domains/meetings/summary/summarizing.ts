@@ -13,6 +13,7 @@ import { QIMO_WORK_ERRORS } from '#shared/vocabulary/ai-settings.ts';
 import { stepOfPromise } from '#shared/vocabulary/meeting-summaries.ts';
 import { MEETING_LIMITS as limits, type ProcessingReason } from '#shared/vocabulary/meetings.ts';
 import { type MeetingRow, rowOf, tellOfMeeting } from '../meetings.ts';
+import { tellOfSummary } from '../news.ts';
 import { clientsNamed } from './clients.ts';
 import { lengthOf, type SaidLine, saidIn } from './lines.ts';
 import type { Moments } from './moments.ts';
@@ -144,7 +145,7 @@ function finish(meetingId: string, { reply, clients, noted, upTo, sample }: Writ
     nextSteps: linesOf(nextSteps),
     openQuestions: linesOf(openQuestions),
   };
-  run(sql`delete from meetingSummaries where meetingId = ${meetingId}`);
+  const isFirst = run(sql`delete from meetingSummaries where meetingId = ${meetingId}`) === 0;
   insert('meetingSummaries', {
     meetingId,
     id: randomUUID(),
@@ -160,6 +161,7 @@ function finish(meetingId: string, { reply, clients, noted, upTo, sample }: Writ
   update('meetings', { summaryStatus: 'draft' }, sql`id = ${meetingId}`);
   if (!sample) draftTasks(meetingId);
   tellOfMeeting(meeting);
+  if (isFirst) tellOfSummary(meeting);
   const hasMore = get(sql`select 1 from meetingLines where meetingId = ${meetingId} and seq > ${upTo}`);
   if (hasMore) beginSummary(meetingId);
 }

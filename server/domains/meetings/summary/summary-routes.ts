@@ -11,6 +11,7 @@ import {
 } from '#shared/rules/meetings.ts';
 import { MEETING_LIMITS } from '#shared/vocabulary/meetings.ts';
 import { ownMeeting } from '../meetings.ts';
+import { shareBoard } from './board.ts';
 import { approveSummary, editSummary, nameSpeaker } from './changing.ts';
 import { searchClients } from './clients.ts';
 import { postSummary, postTasks } from './posting.ts';
@@ -56,11 +57,20 @@ export const summaryRoutes = [
     ({ member, meeting, body }) => postSummary(member, meeting, body.place),
   ),
   route('POST', '/sibbo/meetings/:meeting/pack', { can, sees }, ({ member, meeting }) =>
-    packFor(member, meeting),
+    write(() => packFor(member, meeting)),
+  ),
+  route(
+    'POST',
+    '/sibbo/meetings/:meeting/board/share',
+    { can: 'chat.use', sees, body: placeChangeRule },
+    ({ member, meeting, body }) => {
+      shareBoard(member, meeting, body.place);
+      return write(() => packFor(member, ownMeeting(meeting.id, member)));
+    },
   ),
   route('POST', '/sibbo/meetings/:meeting/tasks/post', { can: 'chat.use', sees }, ({ member, meeting }) => {
     postTasks(member, meeting);
-    return packFor(member, meeting);
+    return write(() => packFor(member, ownMeeting(meeting.id, member)));
   }),
   route(
     'POST',
@@ -68,7 +78,7 @@ export const summaryRoutes = [
     { can: 'chat.use', sees: { ...sees, left: String }, body: z.object({ taskId: id }) },
     ({ member, meeting, left, body }) => {
       addLeft(member, meeting, left, body.taskId);
-      return packFor(member, meeting);
+      return write(() => packFor(member, ownMeeting(meeting.id, member)));
     },
   ),
   route(

@@ -8,6 +8,7 @@ import { openTestServer, passTime } from '#server/core/testing.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { allWorked } from '#server/domains/qimo/public/work.ts';
 import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
+import type { BoardList } from '#shared/records/boards.ts';
 import type { MessagePage } from '#shared/records/chat.ts';
 import type { MeetingLive, MeetingSummary, ReadyPack, TranscriptView } from '#shared/records/meetings.ts';
 import type { SibboDay } from '#shared/records/sibbo.ts';
@@ -193,6 +194,27 @@ test('promises count once they are approved, for those who can read the summary'
   expect([look('the ashworth boiler'), look('sweep')]).toEqual([['The boiler of Mrs Ashworth.'], []]);
   expect((await ben.ask('PATCH', `/sibbo/promises/${promise?.id}`, { kept: true })).status).toBe(200);
   expect(await promised()).toEqual([]);
+});
+
+test('an approved summary becomes a board, which is its host’s until they share it', async () => {
+  const { path, sumUp, pack } = meetingWith();
+  await sumUp();
+  expect((await pack()).board).toMatchObject({ state: 'proposed', action: null });
+  await ann.ask('POST', `${path}/summary/approve`);
+  const { action } = (await pack()).board;
+  expect((await pack()).board.action?.id).toBe(action?.id);
+  await ann.ask('POST', `/sibbo/agent/actions/${action?.id}/confirm`);
+  const { state, boardId } = (await pack()).board;
+  expect(state).toBe('draft');
+  const boards = async () => (await ben.ask<BoardList>('GET', '/boards')).body.boards.map(({ id }) => id);
+  expect(await boards()).toEqual([]);
+  const id = makeConversation([ann, ben], { name: 'plans' });
+  const share = () => ann.ask<ReadyPack>('POST', `${path}/board/share`, { place: { kind: 'channel', id } });
+  await share();
+  expect((await share()).body.board).toMatchObject({ state: 'shared', sharedTo: { title: 'plans' } });
+  expect(await boards()).toEqual([boardId]);
+  const { messages } = (await ben.ask<MessagePage>('GET', `/chat/conversations/${id}/messages`)).body;
+  expect(messages).toHaveLength(1);
 });
 
 test('sound that comes late brings a new summary, and what the host changed stays', async () => {

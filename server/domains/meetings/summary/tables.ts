@@ -8,4 +8,7 @@ export const summaryTables: TableChanges = {
   alter table meetings add column summaryWorkId text;
   alter table meetingSummaries add column taken text not null default '[]';   -- what became tasks, as JSON
   alter table meetingSummaries add column tasksMade integer not null default 0;`,
+  'the board of a meeting': `
+  alter table meetings add column boardId text references boards on delete set null;
+  alter table meetings add column boardPlaceId text references conversations on delete set null;   -- where it was shared`,
 };

@@ -16,6 +16,7 @@ import type { MeetingPromise, ReadyPack, SummaryBody } from '#shared/records/mee
 import { mergeNextSteps, type ToDo } from '#shared/vocabulary/meeting-summaries.ts';
 import { taskLimits } from '#shared/vocabulary/tasks.ts';
 import { type MeetingRow, rowOf, summaryOf } from '../meetings.ts';
+import { boardOf } from './board.ts';
 
 type Row = { body: string; promises: string; taken: string; tasksMade: number };
 const rowWith = (meetingId: string) =>
@@ -102,6 +103,7 @@ export function addLeft(member: Member, { id }: MeetingRow, leftId: string, task
   });
 }
 
+/** Part of a write. */
 export function packFor(member: Member, { id, postedAt }: MeetingRow): ReadyPack {
   const summary = summaryOf(id);
   const row = rowWith(id);
@@ -118,7 +120,7 @@ export function packFor(member: Member, { id, postedAt }: MeetingRow): ReadyPack
       questions: openQuestions.length,
       sample,
     },
-    board: { state: 'proposed', action: null, sharedTo: null, boardId: null },
+    board: boardOf(member, { id }),
     tasks: [],
     meetingTasks:
       tasks.length + left.length === 0

@@ -41,7 +41,15 @@ const TITLES: Readonly<Record<Kind, string>> = {
   product_report: GENERAL,
   product_message: GENERAL,
   game: GENERAL,
+  sibbo_summary: 'Summary ready',
+  sibbo_minutes: 'Sibbo minutes running low',
   call: 'Incoming call',
+};
+
+/** They say themselves what there is to say, and nothing of what was said. */
+const OWN_LINES: Partial<Record<Kind, string>> = {
+  sibbo_summary: 'Sibbo wrote up your meeting. Read it, change anything, and approve it before it is posted.',
+  sibbo_minutes: 'You have used most of your Sibbo minutes this month.',
 };
 
 export function payloadFor(
@@ -51,6 +59,7 @@ export function payloadFor(
   { organizationId, urgent, callId, recordId, ticket, conversation, message, threadId, ...subject }: Subject,
 ): PushPayload {
   const title = ts(language, TITLES[kind]);
+  const ownLine = OWN_LINES[kind];
   const place = conversation
     ? `chat-${threadId ?? conversation.id}`
     : `${kind}-${ticket?.id ?? membershipId}`;
@@ -62,10 +71,12 @@ export function payloadFor(
     threadId,
     ...(kind === 'suggestion' && { offer: {} }),
     ...(kind === 'checkin' && { checkin: { title: '' } }),
+    ...(ownLine && recordId && { meeting: { id: recordId } }),
   };
   return {
     title: urgent ? ts(language, 'Urgent: {title}', { title }) : title,
     url: notificationTarget({ ...item, kind: kind === 'channel_message' ? 'mention' : kind }) ?? '/app',
+    ...(ownLine && { body: ts(language, ownLine) }),
     preview: settings.preview,
     sound: settings.sound,
     tone: toneForKind(kind, settings),
@@ -81,6 +92,7 @@ export function payloadFor(
       ...(ticket && { ticketId: ticket.id }),
       ...(callId && { callId }),
       ...(recordId && kind === 'checkin' && { checkinId: recordId }),
+      ...(recordId && ownLine && { meetingId: recordId }),
     },
   };
 }

@@ -95,10 +95,14 @@ export type QimoDraft = {
  */
 export const qimoDrafts = (member: Member, which: Sql, most: number): QimoDraft[] =>
   all<QimoDraft>(
+    // First which ones: all that wait are put in order, and their texts would be carried along.
     sql`select drafts.ticketId, drafts.id, updatedAt, substr(text, 1, 400) as text, noReply, confident, savedReply,
           exists (select 1 from ticketMessages
             where ticketMessages.ticketId = drafts.ticketId and ${wroteAfter(sql`seenRow`)}) as outdated
-        from ${waitingDrafts(member.organizationId)} as drafts cross join tickets on tickets.id = ticketId
-        where drafts.madeBy = 'ketto_ai' and inboxView not in ('deleted', 'spam') and ${visibleTickets(member)} and ${which}
-        order by lastMessageAt, tickets.rowKey limit ${most}`,
+        from (select ticketId, lastMessageAt, tickets.rowKey as place
+            from ${waitingDrafts(member.organizationId)} as waiting cross join tickets on tickets.id = ticketId
+            where waiting.madeBy = 'ketto_ai' and inboxView not in ('deleted', 'spam') and ${visibleTickets(member)} and ${which}
+            order by lastMessageAt, tickets.rowKey limit ${most}) as first
+          cross join ticketDrafts as drafts on drafts.ticketId = first.ticketId
+        order by lastMessageAt, place`,
   );
