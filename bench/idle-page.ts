@@ -10,7 +10,7 @@ import { domains } from '#server/domains/index.ts';
 import { launchOptions } from '../tests/support/chromium.ts';
 import { startServer } from '../tests/support/server.ts';
 
-/** The figure moves for a second in eight. */
+/** The figure moves once in eight seconds. */
 const WATCHED_MS = 24_000;
 /** Once is quick to try: `RUNS=1 npm run bench idle-page`. */
 const RUNS = Number(process.env.RUNS || 3);

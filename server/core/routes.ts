@@ -238,9 +238,13 @@ function apiRoute<Who, Handed>(
 function unlessKnown(request: Request, answer: unknown, apartFrom?: string): unknown {
   if (answer === undefined || answer instanceof Response) return answer;
   const text = JSON.stringify(answer);
-  // Taken out of the text: writing a long answer twice takes longer than all else here.
-  const told = apartFrom ? text.replace(memberText(answer as Record<string, unknown>, apartFrom), '') : text;
-  const etag = `"${createHash('sha1').update(told).digest('base64url')}"`;
+  // Left out of the text as it is: writing or joining a long one anew takes longer than all else here.
+  const apart = apartFrom ? memberText(answer as Record<string, unknown>, apartFrom) : '';
+  const place = text.indexOf(apart);
+  const told = createHash('sha1')
+    .update(text.slice(0, place))
+    .update(text.slice(place + apart.length));
+  const etag = `"${told.digest('base64url')}"`;
   const headers = { etag, 'cache-control': 'no-store' };
   // What went out compressed is marked as weak.
   const isKnown = request.headers.get('if-none-match')?.replace(/^W\//, '') === etag;

@@ -14,7 +14,7 @@ import type {
   SibboStatus,
 } from '#shared/records/sibbo.ts';
 import type { SibboChatRequest } from '#shared/rules/sibbo.ts';
-import { apiRequest, LONG_PATIENCE_MS, queryString, readList } from '#web/foundation/api.ts';
+import { ApiError, apiRequest, LONG_PATIENCE_MS, queryString, readList } from '#web/foundation/api.ts';
 import { askAgain } from '#web/foundation/ask-again.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { useHasStarted } from '#web/foundation/on-demand.tsx';
@@ -131,8 +131,15 @@ const savedChatsQuery = queryOptions({
 });
 export const useSavedChats = () => useQuery(savedChatsQuery);
 
-export const forgetMemory = ({ id, about }: Pick<NoticedMemory, 'id' | 'about'>): Promise<void> =>
-  apiRequest('DELETE', `/sibbo/agent/${about.kind === 'me' ? 'memories' : 'client-memories'}/${id}`);
+export async function forgetMemory({ id, about }: Pick<NoticedMemory, 'id' | 'about'>): Promise<void> {
+  const kind = about.kind === 'me' ? 'memories' : 'client-memories';
+  try {
+    await askAgain(() => apiRequest('DELETE', `/sibbo/agent/${kind}/${id}`));
+  } catch (error) {
+    // Forgotten already: in another window, or the answer got lost.
+    if (!(error instanceof ApiError && error.status === 404)) throw error;
+  }
+}
 
 export const restoreNoticed = ({ about, memoryKind, text }: NoticedMemory): Promise<NoticedMemory> =>
   askAgain(() =>

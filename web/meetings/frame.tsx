@@ -4,13 +4,10 @@ import type { FrameParts } from '#web/foundation/feature.ts';
 import { nativeHost } from '#web/foundation/host.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { onDemand } from '#web/foundation/on-demand.tsx';
-import { createStore, useStore } from '#web/foundation/store.ts';
-import { useRecorderState } from './state.ts';
+import { useStore } from '#web/foundation/store.ts';
+import { hasRecorded, useRecorderState } from './state.ts';
 
 const Dialog = onDemand(async () => (await import('./dialog/recorder-dialog.tsx')).MeetingRecorderDialog);
-
-/** On a device that has recorded a meeting, some of it may wait to be sent, or to go on. */
-const hasRecorded = createStore(false);
 
 async function lookForRecordings(): Promise<void> {
   const databases = await (globalThis as Partial<typeof globalThis>).indexedDB?.databases?.();

@@ -18,6 +18,7 @@ import type { SpeakerNaming, SummaryEdit, UploadFailureReport } from '#shared/ru
 import { apiRequest, LONG_PATIENCE_MS, queryString } from '#web/foundation/api.ts';
 import { askAgain } from '#web/foundation/ask-again.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
+import { appQueryCache } from '#web/foundation/query-cache.ts';
 
 const pathOf = (id: string) => `/sibbo/meetings/${encodeURIComponent(id)}`;
 const post = <Answer>(path: string, body?: unknown) => askAgain(() => apiRequest<Answer>('POST', path, body));
@@ -83,6 +84,9 @@ export const meetingsListQuery = queryOptions({
   staleTime: 15_000,
   retry: false,
 });
+
+/** As they are at this moment. */
+export const readMeetings = () => appQueryCache.fetchQuery({ ...meetingsListQuery, staleTime: 0 });
 
 /** Guests have no meetings of their own. */
 export function useMeetings() {

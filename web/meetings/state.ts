@@ -51,3 +51,6 @@ export const setRecorderState = (change: Partial<RecorderState>): void =>
 /** Forgets what was there. */
 export const resetRecorder = (change: Partial<RecorderState> = {}): void =>
   state.set({ ...initialRecorderState, ...change });
+
+/** On a device that has recorded a meeting, some of it may wait to be sent, or to go on. */
+export const hasRecorded = createStore(false);

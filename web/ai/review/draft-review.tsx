@@ -36,6 +36,7 @@ export function DraftReview({ item, isListed, hasOthers, onBack }: DraftReviewPr
   const writer = useMe().me.membership?.id;
   const title = useRef<HTMLHeadingElement>(null);
   useEffect(() => title.current?.focus(), []);
+  useFreeCorner();
 
   const { draft = null, holds = [] } = ticket ?? {};
   // While its reply waits, it can be taken back here.
@@ -83,6 +84,15 @@ export function DraftReview({ item, isListed, hasOthers, onBack }: DraftReviewPr
       )}
     </div>
   );
+}
+
+/** As on a ticket's own page: the window's round buttons would lie over those that send the reply. */
+function useFreeCorner(): void {
+  useEffect(() => {
+    const page = document.documentElement;
+    page.toggleAttribute('data-replying', true);
+    return () => page.removeAttribute('data-replying');
+  }, []);
 }
 
 function Draft({ ticket, draft, item }: { ticket: Ticket; draft: TicketDraft; item: ReviewItem }) {

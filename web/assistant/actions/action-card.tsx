@@ -4,26 +4,25 @@ import { type ReactNode, type RefObject, useEffect, useEffectEvent, useId, useRe
 import { Link } from 'react-router';
 import type { ActionCard as Card, SibboAction, SkippedByAction } from '#shared/records/sibbo.ts';
 import { useSecondsUntil } from '#web/foundation/countdown.tsx';
-import { unsentStore } from '#web/foundation/device/unsent.ts';
 import { classes } from '#web/foundation/look/classes.ts';
-import look from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
 import { useStore } from '#web/foundation/store.ts';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
 import { TextArea } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
+import { useFocusAround, useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { actionOnItsWayQuery, confirmAction, dismissAction, editAction } from '../queries.ts';
 import style from './actions.module.css';
 import { ActionCardBody } from './card-body.tsx';
+import { UnsentWords, UnusedWords, unsavedWords, useUnusedWords } from './left-words.tsx';
 import {
   type OnChanged,
-  ticketWithWords,
   useActionDoneToast,
   useCardRequest,
   useGiveBack,
+  useTellUndone,
   useUndo,
 } from './use-actions.tsx';
 import {
@@ -40,6 +39,10 @@ import {
 type ActionCardProps = {
   action: SibboAction;
   onChanged: OnChanged;
+  /** The person goes to another screen. */
+  onLeave: () => void;
+  /** Sibbo is at work, and cannot be asked. */
+  busy?: boolean;
   /** Has the words on the card written anew. Missing where one cannot ask. */
   onRewrite?: ((action: SibboAction) => void) | undefined;
   /** Says who sees what it does. */
@@ -51,7 +54,9 @@ export function ActionCard({ action, ...card }: ActionCardProps) {
   const titleId = useId();
   const { status } = action;
   const frame = useFocusWithin(status);
-  if (status === 'expired') return null;
+  const unused = useUnusedWords(action);
+  const around = useFocusAround();
+  if (status === 'expired' && unused === null) return null;
   return (
     <section
       ref={frame}
@@ -68,7 +73,7 @@ export function ActionCard({ action, ...card }: ActionCardProps) {
             {translate('Undone')}
           </p>
           <SkippedList skipped={action.result?.leftAlone} />
-          <WhereWordsAre action={action} />
+          <UnsentWords action={action} onLeave={card.onLeave} />
         </>
       )}
       {status === 'failed' && (
@@ -78,8 +83,14 @@ export function ActionCard({ action, ...card }: ActionCardProps) {
             {actionFailureText(action.failure, action.card)}
           </p>
           <SkippedList skipped={action.result?.skipped} />
-          <WhereWordsAre action={action} />
+          <UnsentWords action={action} onLeave={card.onLeave} />
         </>
+      )}
+      {status === 'expired' && <Title id={titleId} card={action.card} />}
+      {unused !== null && (
+        <UnusedWords actionId={action.id} around={around}>
+          {unused}
+        </UnusedWords>
       )}
     </section>
   );
@@ -115,11 +126,11 @@ const Title = ({ id, card, children }: { id: string; card: Card; children?: Reac
 
 type PartProps = ActionCardProps & { titleId: string };
 
-function ProposedCard({ action, onChanged, onRewrite, lock, titleId }: PartProps) {
+function ProposedCard({ action, onChanged, busy, onRewrite, lock, titleId }: PartProps) {
   const { id, kind, card } = action;
   const me = useMe().me.membership?.id;
   const [out, setOut] = useState<ReadonlySet<string>>(new Set());
-  const unsaved = unsentStore<{ text: string | null }>(`sibbo-card.${id}`, { text: null });
+  const unsaved = unsavedWords(id);
   const { text } = useStore(unsaved);
   const editable = actionEditableField(card);
   const file = cardFile(card);
@@ -128,7 +139,7 @@ function ProposedCard({ action, onChanged, onRewrite, lock, titleId }: PartProps
   const tellDone = useActionDoneToast(onChanged);
   const giveBack = useGiveBack();
   const confirming = useCardRequest(
-    action,
+    [action],
     onChanged,
     async () => {
       if (out.size > 0) onChanged(await editAction(id, { dropTicketIds: [...out] }));
@@ -141,16 +152,18 @@ function ProposedCard({ action, onChanged, onRewrite, lock, titleId }: PartProps
     },
   );
   const editing = useCardRequest(
-    action,
+    [action],
     onChanged,
-    (words: string) => editAction(id, editable ? editOf(editable, words.trim()) : {}),
-    (answer) => {
-      onChanged(answer);
-      unsaved.set({ text: null });
+    async (words: string) => {
+      const answer = await editAction(id, editable ? editOf(editable, words.trim()) : {});
+      // Whoever has written on since then is not done.
+      unsaved.set((now) => (now.text === words ? { text: null } : now));
+      return answer;
     },
+    onChanged,
   );
   const dismissing = useCardRequest(
-    action,
+    [action],
     onChanged,
     () => dismissAction(id),
     () => onChanged({ ...action, status: 'expired' }),
@@ -238,7 +251,7 @@ function ProposedCard({ action, onChanged, onRewrite, lock, titleId }: PartProps
             </Button>
           )}
           {onRewrite && (kind === 'ticket.reply' || kind === 'email.new') && (
-            <Button size="sm" variant="secondary" disabled={isBusy} onClick={() => onRewrite(action)}>
+            <Button size="sm" variant="secondary" disabled={isBusy || busy} onClick={() => onRewrite(action)}>
               {translate('Shorter')}
             </Button>
           )}
@@ -257,15 +270,10 @@ function ProposedCard({ action, onChanged, onRewrite, lock, titleId }: PartProps
   );
 }
 
-function DoneCard({ action, onChanged, titleId }: PartProps) {
+function DoneCard({ action, onChanged, onLeave, titleId }: PartProps) {
   const { id, card, result, undoUntil } = action;
   const undo = useUndo(onChanged);
-  const undoing = useCardRequest(
-    action,
-    onChanged,
-    () => undo(id),
-    () => {},
-  );
+  const undoing = useCardRequest([action], onChanged, () => undo(id), useTellUndone());
   const keepFocus = useFocusBack(undoing.isPending);
   useOnItsWay(action, onChanged);
   const isUndoable = useSecondsUntil(Date.parse(undoUntil ?? ''), undoUntil !== null) > 0;
@@ -303,6 +311,7 @@ function DoneCard({ action, onChanged, titleId }: PartProps) {
         {result?.boardId && (
           <Link
             to={`/app/lumra/${result.boardId}`}
+            onClick={onLeave}
             className={buttonLook({ variant: 'secondary', size: 'sm' })}
           >
             {translate('Open the board')}
@@ -348,20 +357,6 @@ function DoneLine({ action }: { action: SibboAction }) {
       <CircleCheck />
       <span dir="auto">{actionDoneWords(action)}</span>
     </p>
-  );
-}
-
-/** Nothing that somebody wrote is gone. */
-function WhereWordsAre({ action }: { action: SibboAction }) {
-  const ticket = ticketWithWords(action);
-  return (
-    ticket && (
-      <p className={style.small}>
-        <Link to={`/app/tickets/${ticket.id}`} className={look.link}>
-          {translate('Its words are in the reply box of #{number}', { number: ticket.number })}
-        </Link>
-      </p>
-    )
   );
 }
 

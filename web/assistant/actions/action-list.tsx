@@ -9,12 +9,16 @@ import { actionCardGroup } from './words.ts';
 type ActionListProps = {
   actions: readonly SibboAction[];
   onChanged: OnChanged;
+  /** The person goes to another screen. */
+  onLeave: () => void;
+  /** Sibbo is at work, and cannot be asked. */
+  busy?: boolean;
   /** Has the words of a card written anew. */
   onRewrite?: ((action: SibboAction) => void) | undefined;
 };
 
 /** The cards of one answer. Changes of tickets that belong together stand first, as one plan. */
-export function ActionList({ actions, onChanged, onRewrite }: ActionListProps) {
+export function ActionList({ actions, onChanged, onLeave, busy = false, onRewrite }: ActionListProps) {
   const list = useFocusAround();
   const { plans, others } = plansIn(actions);
   const groups = new Set<string>();
@@ -32,11 +36,16 @@ export function ActionList({ actions, onChanged, onRewrite }: ActionListProps) {
           key={plan[0].batchId}
           actions={plan}
           onChanged={onChanged}
+          onLeave={onLeave}
           lock={isFirstOf(plan[0])}
         />
       ))}
       {others.map((action) => (
-        <ActionCard key={action.id} {...{ action, onChanged, onRewrite }} lock={isFirstOf(action)} />
+        <ActionCard
+          key={action.id}
+          {...{ action, onChanged, onLeave, busy, onRewrite }}
+          lock={isFirstOf(action)}
+        />
       ))}
     </div>
   );

@@ -24,18 +24,20 @@ type BulkTicketPlanProps = {
   /** All changes of tickets that belong together. */
   actions: readonly TicketAction[];
   onChanged: OnChanged;
+  onLeave: () => void;
   lock: boolean;
 };
 
 const planRowsShown = 5;
 
 /** Many changes of tickets as one plan, with a row for each ticket. */
-export function BulkTicketPlan({ actions, onChanged, lock }: BulkTicketPlanProps) {
+export function BulkTicketPlan({ actions, onChanged, onLeave, lock }: BulkTicketPlanProps) {
   const [isOneByOne, setOneByOne] = useState(false);
   const titleId = useId();
+  const plan = useFocusAround();
   if (isOneByOne) {
     return actions.map((action, place) => (
-      <ActionCard key={action.id} {...{ action, onChanged }} lock={lock && place === 0} />
+      <ActionCard key={action.id} {...{ action, onChanged, onLeave }} lock={lock && place === 0} />
     ));
   }
   const waiting = actions.filter(({ status }) => status === 'proposed');
@@ -43,7 +45,7 @@ export function BulkTicketPlan({ actions, onChanged, lock }: BulkTicketPlanProps
   if (waiting.length + pressed.length === 0) return null;
   const n = ticketsIn(waiting.length > 0 ? waiting : pressed);
   return (
-    <section tabIndex={-1} aria-labelledby={titleId} className={style.card}>
+    <section ref={plan} tabIndex={-1} aria-labelledby={titleId} className={style.card}>
       <header className={style.head}>
         <h3 id={titleId}>
           {n === 1 ? translate('Plan for 1 ticket') : translate('Plan for {n} tickets', { n })}
@@ -61,19 +63,21 @@ export function BulkTicketPlan({ actions, onChanged, lock }: BulkTicketPlanProps
 const ticketsIn = (actions: readonly TicketAction[]) =>
   actions.reduce((sum, { card }) => sum + card.tickets.length, 0);
 
-function Rows({ actions, onChanged, lock, onOneByOne }: BulkTicketPlanProps & { onOneByOne: () => void }) {
+type RowsProps = Omit<BulkTicketPlanProps, 'onLeave'> & { onOneByOne: () => void };
+
+function Rows({ actions, onChanged, lock, onOneByOne }: RowsProps) {
   const me = useMe().me.membership?.id;
   const [showsAll, setShowsAll] = useState(false);
   const [first] = actions;
   const rows = actions.flatMap((action) => action.card.tickets.map((ticket) => ({ action, ticket })));
   const leaving = useCardRequest(
-    first ?? { id: '' },
+    actions,
     onChanged,
     ({ id, ticketId }: { id: string; ticketId: string }) => editAction(id, { dropTicketIds: [ticketId] }),
     onChanged,
   );
   const confirming = useCardRequest(
-    first ?? { id: '' },
+    actions,
     onChanged,
     () => confirmActions(actions.map(({ id }) => id)),
     (answers) => {
@@ -86,8 +90,8 @@ function Rows({ actions, onChanged, lock, onOneByOne }: BulkTicketPlanProps & { 
   const list = useFocusAround(isBusy);
   const hidden = showsAll ? 0 : rows.length - planRowsShown;
   return (
-    <>
-      <ul ref={list} className={style.plan}>
+    <div ref={list} className={style.rows}>
+      <ul className={style.plan}>
         {rows.slice(0, showsAll ? undefined : planRowsShown).map(({ action, ticket }) => (
           <li key={ticket.id}>
             <div>
@@ -130,7 +134,7 @@ function Rows({ actions, onChanged, lock, onOneByOne }: BulkTicketPlanProps & { 
           {translate('Review one by one')}
         </Button>
       </div>
-    </>
+    </div>
   );
 }
 
@@ -146,14 +150,14 @@ function RowBadge({ set: { status, priority } }: { set: Change }) {
 }
 
 /** What came of it, and the way back. */
-function Outcome({ actions, onChanged }: Omit<BulkTicketPlanProps, 'lock'>) {
+function Outcome({ actions, onChanged }: Pick<BulkTicketPlanProps, 'actions' | 'onChanged'>) {
   const undo = useUndo(onChanged);
   const done = actions.filter(({ status }) => status === 'done');
   const failed = actions.filter(({ status }) => status === 'failed');
   const undone = actions.filter(({ status }) => status === 'undone');
   const [failures, setFailures] = useState<readonly unknown[]>([]);
   const undoing = useCardRequest(
-    actions[0] ?? { id: '' },
+    actions,
     onChanged,
     async () => {
       const missed: unknown[] = [];

@@ -30,18 +30,21 @@ const Facts = ({
   facts,
 }: {
   facts: readonly (readonly [name: string, value: string | null | undefined])[];
-}) => (
-  <dl className={style.facts}>
-    {facts.map(([name, value]) =>
-      value ? (
-        <Fragment key={name}>
-          <dt>{name}</dt>
-          <dd dir="auto">{value}</dd>
-        </Fragment>
-      ) : null,
-    )}
-  </dl>
-);
+}) => {
+  const known = facts.filter(([, value]) => value);
+  return (
+    known.length > 0 && (
+      <dl className={style.facts}>
+        {known.map(([name, value]) => (
+          <Fragment key={name}>
+            <dt>{name}</dt>
+            <dd dir="auto">{value}</dd>
+          </Fragment>
+        ))}
+      </dl>
+    )
+  );
+};
 
 const AFTERWARDS: Record<AfterSending, Word> = {
   waiting: wordKey('Then the ticket waits for the customer.'),
@@ -50,9 +53,15 @@ const AFTERWARDS: Record<AfterSending, Word> = {
 };
 
 const bodies: { [Kind in ActionKind]?: Body<Kind> } = {
-  'ticket.reply': ({ to, body, then, isDraft }) => (
+  'ticket.reply': ({ ticket, to, body, then, isDraft }) => (
     <>
-      <Facts facts={[[translate('To'), to]]} />
+      <Facts
+        facts={[
+          [translate('To'), to],
+          // One customer may have several.
+          [translate('Ticket'), `#${ticket.number} ${ticket.subject}`],
+        ]}
+      />
       {isDraft && <p className={style.small}>{translate('The draft that waits on the ticket.')}</p>}
       <Written>{body}</Written>
       <p className={style.small}>{translate(AFTERWARDS[then])}</p>

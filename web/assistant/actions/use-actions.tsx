@@ -17,7 +17,7 @@ export type OnChanged = (action: SibboAction) => void;
 
 /** What a card asks of the server. `then` runs once it is done, also when the card is out of sight by then. */
 export function useCardRequest<Input = void, Answer = SibboAction>(
-  { id }: Pick<SibboAction, 'id'>,
+  actions: readonly Pick<SibboAction, 'id'>[],
   onChanged: OnChanged,
   send: (input: Input) => Promise<Answer>,
   then: (answer: Answer) => void,
@@ -27,7 +27,7 @@ export function useCardRequest<Input = void, Answer = SibboAction>(
     onSuccess: then,
     onError: (error) => {
       // It may have been pressed in another window.
-      if (wasRefused(error)) void showAsItStands(id, onChanged);
+      if (wasRefused(error)) for (const { id } of actions) void showAsItStands(id, onChanged);
     },
   });
 }
@@ -40,22 +40,23 @@ async function showAsItStands(id: string, onChanged: OnChanged): Promise<void> {
   }
 }
 
-/** The ticket in whose reply box the words of a reply go on that was not sent. Those of its own draft wait there anyway. */
-export function ticketWithWords({
+/** Words of a reply that was not sent go on in its ticket's reply box. Those of the ticket's own draft wait there anyway. */
+export function unsentWords({
   card,
   status,
   result,
-}: SibboAction): { id: string; number: number } | null {
-  const isKept = card.kind !== 'ticket.reply' || card.isDraft || result?.keptAsDraft;
-  return !isKept && (status === 'undone' || status === 'failed') ? card.ticket : null;
+}: SibboAction): { ticketId: string; number: number; words: string } | null {
+  if (card.kind !== 'ticket.reply' || card.isDraft || result?.keptAsDraft) return null;
+  if (status !== 'undone' && status !== 'failed') return null;
+  return { ticketId: card.ticket.id, number: card.ticket.number, words: card.body };
 }
 
 /** Puts them there. */
 export function useGiveBack(): (action: SibboAction) => void {
   const writerId = useMe().me.membership?.id ?? '';
   return (action) => {
-    const ticket = ticketWithWords(action);
-    if (ticket && 'body' in action.card) writeReplyOn(writerId, ticket.id, action.card.body);
+    const unsent = unsentWords(action);
+    if (unsent) writeReplyOn(writerId, unsent.ticketId, unsent.words);
   };
 }
 
@@ -70,11 +71,18 @@ export function useUndo(onChanged: OnChanged): (id: string) => Promise<SibboActi
   };
 }
 
+/** Takes the place of the toast that said it was done. */
+export function useTellUndone(): (action: Pick<SibboAction, 'id'>) => void {
+  const toast = useToast();
+  return ({ id }) => toast(translate('Undone'), 'ok', undefined, id);
+}
+
 /** Tells what was just done, and offers the way back for as long as an e-mail waits. */
 export function useActionDoneToast(onChanged: OnChanged): (action: SibboAction) => void {
   const toast = useToast();
   const tellFailure = useFailureToast();
   const undo = useUndo(onChanged);
+  const tellUndone = useTellUndone();
   return (action) => {
     const { id, result, undoUntil } = action;
     const sendsAt = Date.parse(result?.sendsAt ?? '');
@@ -88,8 +96,7 @@ export function useActionDoneToast(onChanged: OnChanged): (action: SibboAction) 
         : {
             label: translate('Undo'),
             ...(waits && { until: Date.parse(undoUntil) }),
-            onClick: () =>
-              void undo(id).then(() => toast(translate('Undone'), 'ok', undefined, id), tellFailure),
+            onClick: () => void undo(id).then(tellUndone, tellFailure),
           },
       id,
     );

@@ -37,8 +37,9 @@ export function AnswerView({ result, latest, busy, onAsk, onRewrite, onChanged, 
       {answer.text && <Said>{answer.text}</Said>}
       {ideas.length > 0 && (
         <ol aria-label={translate('Ideas')} className={style.ideas}>
-          {ideas.slice(0, 3).map(({ title, detail }) => (
-            <li key={title} dir="auto">
+          {ideas.slice(0, 3).map(({ title, detail }, place) => (
+            // oxlint-disable-next-line react/no-array-index-key -- two may have the same title
+            <li key={place} dir="auto">
               <b>{title}</b>
               <p>{detail}</p>
             </li>
@@ -51,7 +52,7 @@ export function AnswerView({ result, latest, busy, onAsk, onRewrite, onChanged, 
         <LookupCard key={card.lookupId} card={card} onLeave={onLeave} />
       ))}
       <MeetingQuotes cards={cards} sources={sources} />
-      <ActionList actions={actions} onChanged={onChanged} onRewrite={latest ? onRewrite : undefined} />
+      <ActionList {...{ actions, busy, onChanged, onLeave }} onRewrite={latest ? onRewrite : undefined} />
       {missing.map((code) => (
         <Notice key={code} kind="info">
           {actionFailureText(code)}

@@ -18,7 +18,7 @@ type SibboFigureProps = {
   size?: number;
   /** Never moves. */
   still?: boolean;
-  /** Moves for a second now and then: a figure that is always there must not keep the processor busy. */
+  /** Moves for a moment now and then: a figure that is always there must not keep the processor busy. */
   resting?: boolean;
   /** Its name, where it says something that stands nowhere else. */
   label?: string;
@@ -79,21 +79,28 @@ export function SibboFigure({
 }
 
 const EVERY_MS = 8000;
-const MOMENT_MS = 1000;
+const MOMENT_MS = 500;
 
+/** All figures move in the same moment: the browser draws anew once for them, not once for each. */
 function useMomentsOfMotion(figure: RefObject<HTMLElement | null>, isOn: boolean): void {
   useEffect(() => {
     const { current } = figure;
     if (!isOn || !current) return undefined;
-    let end: ReturnType<typeof setTimeout> | undefined;
-    const timer = setInterval(() => {
-      // Nothing is drawn anew for it.
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const wait = () => {
+      timer = setTimeout(move, EVERY_MS - (Date.now() % EVERY_MS));
+    };
+    const move = () => {
+      // React draws nothing anew for it.
       current.dataset.moving = 'once';
-      end = setTimeout(() => delete current.dataset.moving, MOMENT_MS);
-    }, EVERY_MS);
+      timer = setTimeout(() => {
+        delete current.dataset.moving;
+        wait();
+      }, MOMENT_MS);
+    };
+    wait();
     return () => {
-      clearInterval(timer);
-      clearTimeout(end);
+      clearTimeout(timer);
       delete current.dataset.moving;
     };
   }, [figure, isOn]);

@@ -14,7 +14,7 @@ import { translate } from '#web/foundation/words.ts';
 import { SibboWardrobe } from '../figure/wardrobe.tsx';
 import { useMascotOutfit, useSibboCalm } from '../figure/wearing.ts';
 import { SibboAgentChat } from '../talk/agent-chat.tsx';
-import { createChatSession, isBusy } from '../talk/chat-session.ts';
+import { createChatSession } from '../talk/chat-session.ts';
 import type { SibboPlace } from '../talk/place.ts';
 import style from './sibbo-sheet.module.css';
 import { Stage } from './stage.tsx';
@@ -66,8 +66,9 @@ function Content({ status, place, inCall, onClose, titleId }: SibboSheetProps & 
 
   const { length: turns } = state.turns;
   useEffect(() => {
-    // The newest stands first.
-    if (turns > 0) body.current?.scrollTo({ top: 0 });
+    // The newest stands first. Whoever is writing on a card keeps it in sight.
+    const isOnCard = document.activeElement?.matches('li textarea') ?? false;
+    if (turns > 0 && !isOnCard) body.current?.scrollTo({ top: 0 });
   }, [turns]);
 
   const hasTurns = turns > 0 && !isDressing;
@@ -82,7 +83,7 @@ function Content({ status, place, inCall, onClose, titleId }: SibboSheetProps & 
           <IconButton
             label={translate('New chat')}
             icon={<MessageSquarePlus />}
-            disabled={isBusy(state)}
+            disabled={state.isAsking}
             onClick={() => {
               session.startNew();
               focusHead();

@@ -8,11 +8,12 @@ import { RecorderEntry } from '#web/meetings/public/recorder-entry.tsx';
 import { YourDayPanel } from '../day/your-day.tsx';
 import { savedChatQuery, useSavedChats } from '../queries.ts';
 import { AskForm } from './ask-form.tsx';
-import { type ChatSession, isBusy, type Question } from './chat-session.ts';
+import { type ChatSession, isBusy } from './chat-session.ts';
 import { EarlierChats } from './earlier-chats.tsx';
 import type { SibboPlace } from './place.ts';
 import style from './talk.module.css';
 import { TurnList } from './turn-list.tsx';
+import type { Question } from './turns.ts';
 
 type SibboAgentChatProps = {
   session: ChatSession;

@@ -2,7 +2,7 @@ import { type RefObject, useState } from 'react';
 import { sibboAgentLimits as limits, type SibboAsk } from '#shared/vocabulary/sibbo.ts';
 import { VoiceTextField } from '#web/foundation/dictation/voice-text-field.tsx';
 import text from '#web/foundation/look/text.module.css';
-import { useStore } from '#web/foundation/store.ts';
+import { useStore, useStorePart } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import type { ChatSession } from './chat-session.ts';
@@ -22,7 +22,12 @@ type AskFormProps = {
 /** Where one asks: in words of one's own, with figures to be checked, or with one press. */
 export function AskForm({ session, box, busy, onAsk, onRecording }: AskFormProps) {
   const { text: written } = useStore(session.typed);
-  const [hasFigures, setFigures] = useState(false);
+  const chatId = useStorePart(session.state, (state) => state.chatId);
+  /** The chat in which figures are to be checked: another one begins with words. */
+  const [figuresIn, setFiguresIn] = useState<string | null>(null);
+  const hasFigures = figuresIn === chatId;
+  const setFigures = (isOn: boolean) => setFiguresIn(isOn ? chatId : null);
+  const focusBox = () => requestAnimationFrame(() => box.current?.focus());
   const words = written.trim();
   const ask = (kind: SibboAsk) => {
     setFigures(false);
@@ -62,7 +67,14 @@ export function AskForm({ session, box, busy, onAsk, onRecording }: AskFormProps
                 {hasFigures ? translate('Check') : translate('Ask')}
               </Button>
               {hasFigures && (
-                <button type="button" className={text.link} onClick={() => setFigures(false)}>
+                <button
+                  type="button"
+                  className={text.link}
+                  onClick={() => {
+                    setFigures(false);
+                    focusBox();
+                  }}
+                >
                   {translate('Cancel')}
                 </button>
               )}
@@ -84,7 +96,7 @@ export function AskForm({ session, box, busy, onAsk, onRecording }: AskFormProps
                 return;
               }
               setFigures(true);
-              requestAnimationFrame(() => box.current?.focus());
+              focusBox();
             }}
           >
             {translate(quickAskLabels[kind])}

@@ -42,7 +42,10 @@ test('a question without an answer goes back into the box, and again under the s
   await vi.runAllTimersAsync();
   await asking;
   expect(session.typed.get().text).toBe('How many?');
-  expect(session.state.get().error).not.toBeNull();
+  expect(session.state.get()).toMatchObject({
+    error: expect.anything(),
+    turns: [{ text: 'How many?', unanswered: { again: question } }],
+  });
 
   fetched.mockResolvedValue(Response.json(answer));
   await session.ask(question);
@@ -67,6 +70,17 @@ test('what was typed while Sibbo thinks stays', async () => {
   expect(session.typed.get().text).toBe('And then');
 });
 
+test('what another window put back goes once its answer is there', async () => {
+  const session = createChatSession(ann, null);
+  session.typed.set({ text: 'How many?', asked: null });
+  fetched.mockResolvedValue(Response.json(answer));
+  const asking = session.ask(question);
+  const { asked } = session.typed.get();
+  session.typed.set({ text: 'How many?', asked: asked && { ...asked, words: '' } });
+  await asking;
+  expect(session.typed.get()).toEqual({ text: '', asked: null });
+});
+
 test('a conversation goes on with its last chat for twelve hours, until a new one is begun', async () => {
   const first = createChatSession(ann, place);
   fetched.mockResolvedValue(Response.json(answer));
@@ -80,9 +94,14 @@ test('a conversation goes on with its last chat for twelve hours, until a new on
   // Sibbo is still at work on it.
   await second.ask({ ...question, words: 'Why?', shown: 'Why?' });
   expect(second.state.get().turns).toHaveLength(1);
+  expect(readSavedChat('ann', place, Date.now() + 2 * 3_600_000)).toBeNull();
+  // Whoever does not want to wait begins another one.
+  const third = createChatSession(ann, place);
+  third.takeSaved(saved);
+  third.startNew();
+  expect(third.state.get()).toMatchObject({ turns: [], followed: null });
   second.takeSaved({ ...saved, answering: false });
   expect(second.state.get()).toMatchObject({ chatId, followed: null });
-  expect(readSavedChat('ann', place, Date.now() + 2 * 3_600_000)).toBeNull();
   second.startNew();
   expect(readSavedChat('ann', place)).toBeNull();
 });

@@ -4,7 +4,7 @@
  */
 import type { SavedChat, SibboAction } from '#shared/records/sibbo.ts';
 import type { SibboChatRequest } from '#shared/rules/sibbo.ts';
-import { sibboAgentLimits as limits, type SibboAsk } from '#shared/vocabulary/sibbo.ts';
+import { sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
 import { wasRefused } from '#web/foundation/api.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { unsentStore } from '#web/foundation/device/unsent.ts';
@@ -12,20 +12,7 @@ import { askQimoConsent } from '#web/foundation/qimo-consent.ts';
 import { createStore, type Readable, type Store } from '#web/foundation/store.ts';
 import { askSibbo, readAction } from '../queries.ts';
 import { readSavedChat, type SibboPlace, writeSavedChat } from './place.ts';
-import { type ChatTurn, historyOf, savedTurnsToChat, withAction } from './turns.ts';
-
-export type Question = {
-  ask: SibboAsk;
-  words: string;
-  /** What the person's turn shows. */
-  shown: string;
-  /** The ticket that it is about. */
-  ticketId?: string | null;
-  /** The person wrote or spoke these words. */
-  typed?: boolean;
-  /** The card whose words are written anew. */
-  insteadOf?: string;
-};
+import { type ChatTurn, historyOf, type Question, savedTurnsToChat, withAction } from './turns.ts';
 
 export type ChatState = {
   chatId: string;
@@ -84,13 +71,13 @@ export function createChatSession({ userId, membershipId }: Person, place: Sibbo
   }
 
   async function ask(question: Question): Promise<void> {
-    const { turns, error } = store.get();
+    const { turns } = store.get();
     if (isBusy(store.get())) return;
     const { shown, typed: isTyped = false, insteadOf = null, ticketId = null } = question;
     const words = question.words.slice(0, limits.words);
     // Asked once more, it stands there once.
     const last = turns.at(-1);
-    const isAgain = error !== null && last?.from === 'person' && last.text === shown;
+    const isAgain = last?.from === 'person' && last.unanswered !== undefined && last.text === shown;
     const earlier = isAgain ? turns.slice(0, -1) : turns;
     const attempt = attemptAt(
       JSON.stringify([question.ask, words, ticketId, insteadOf]),
@@ -110,6 +97,12 @@ export function createChatSession({ userId, membershipId }: Person, place: Sibbo
     typed.set(({ text }) => ({ text: isTyped && text.trim() === words ? '' : text, asked: attempt }));
     const forget = () =>
       typed.set((now) => (now.asked?.clientKey === clientKey ? { ...now, asked: null } : now));
+    const takeOut = () =>
+      typed.set((now) => {
+        // Another window has put the words back: it could not know that this one still waits.
+        const isBack = now.asked?.clientKey === clientKey && now.asked.words !== attempt.words;
+        return isBack && now.text.trim() === words ? { ...now, text: '' } : now;
+      });
     const request: SibboChatRequest = {
       ask: question.ask,
       words,
@@ -123,6 +116,7 @@ export function createChatSession({ userId, membershipId }: Person, place: Sibbo
     };
     try {
       const result = await askSibbo(chatId, request);
+      takeOut();
       forget();
       change({ turns: [...store.get().turns, { from: 'sibbo', result }], isAsking: false });
       // Its place is taken, unless the person has pressed it meanwhile.
@@ -130,7 +124,8 @@ export function createChatSession({ userId, membershipId }: Person, place: Sibbo
     } catch (failure) {
       giveBack(attempt);
       if (wasRefused(failure)) forget();
-      change({ isAsking: false, error: failure });
+      const unanswered = { from: 'person', text: shown, unanswered: { again: question } } as const;
+      change({ turns: [...store.get().turns.slice(0, -1), unanswered], isAsking: false, error: failure });
       askQimoConsent(failure, () => void ask(question));
     } finally {
       underway.delete(clientKey);
@@ -163,8 +158,9 @@ export function createChatSession({ userId, membershipId }: Person, place: Sibbo
         followed: answering ? id : null,
       });
     },
+    /** What Sibbo is still at work on from before waits among the earlier chats. */
     startNew: () => {
-      if (isBusy(store.get())) return;
+      if (store.get().isAsking) return;
       if (place) writeSavedChat(userId, place, null);
       change({ chatId: crypto.randomUUID(), turns: [], error: null, followed: null });
     },

@@ -2,14 +2,15 @@ import type { SibboAction } from '#shared/records/sibbo.ts';
 import { isAskingConsent, needsQimoConsent } from '#web/foundation/qimo-consent.ts';
 import { useStore } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
+import { errorText } from '#web/foundation/ui/errors.ts';
 import { Loading } from '#web/foundation/ui/loading.tsx';
-import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { ActionList } from '../actions/action-list.tsx';
 import { AnswerView, Said, SampleBadge } from '../answer/answer-view.tsx';
-import { type ChatState, isBusy, type Question } from './chat-session.ts';
+import { type ChatState, isBusy } from './chat-session.ts';
 import style from './talk.module.css';
-import { type ChatTurn, pairTurns } from './turns.ts';
+import { type ChatTurn, pairTurns, type Question } from './turns.ts';
 
 type TurnListProps = {
   state: ChatState;
@@ -24,17 +25,19 @@ export function TurnList({ state, ...list }: TurnListProps) {
   const isConsentOpen = useStore(isAskingConsent);
   const latest = turns.findLast(({ from }) => from === 'sibbo');
   const busy = isBusy(state);
+  // While the person is asked for their consent, what was refused may go on in a moment.
+  const mayGoOn = isConsentOpen && needsQimoConsent(error);
   return (
     <ol aria-label={translate('Your chat with Sibbo')} className={style.turns}>
       {pairTurns(turns).map((pair, place) => (
         <li key={pair.key}>
           {pair.turns.map((turn, index) => (
             // oxlint-disable-next-line react/no-array-index-key -- turns are only added
-            <Turn key={index} {...list} turn={turn} isLatest={turn === latest} busy={busy} />
+            <Turn key={index} {...list} turn={turn} isLatest={turn === latest} busy={busy || mayGoOn} />
           ))}
           {place === 0 && busy && <Loading label={translate('Sibbo is thinking…')} />}
-          {/* While the person is asked for their consent, what was refused may go on in a moment. */}
-          {place === 0 && !(isConsentOpen && needsQimoConsent(error)) && <ErrorNotice error={error} />}
+          {/* It leaves the focus alone: the person may be writing the next question. */}
+          {place === 0 && error !== null && !mayGoOn && <Notice kind="error">{errorText(error)}</Notice>}
         </li>
       ))}
     </ol>
@@ -65,27 +68,25 @@ function Turn({ turn, isLatest, busy, onAsk, onChanged, onLeave }: TurnProps) {
       <section tabIndex={-1} aria-label={translate('Answer')} className={style.saved}>
         {sample && <SampleBadge />}
         {text && <Said>{text}</Said>}
-        <ActionList actions={actions} onChanged={onChanged} />
+        <ActionList actions={actions} onChanged={onChanged} onLeave={onLeave} />
       </section>
     );
   }
-  const { text, again } = turn;
+  const { text, unanswered } = turn;
+  const again = unanswered?.again;
   return (
     <>
       <p className={style.asked} dir="auto">
         {text}
       </p>
-      {again && (
+      {unanswered && (
         <p className={style.unanswered}>
           {translate('There was no answer.')}{' '}
-          <Button
-            size="sm"
-            variant="secondary"
-            disabled={busy}
-            onClick={() => onAsk({ ...again, shown: text })}
-          >
-            {translate('Ask again')}
-          </Button>
+          {again && (
+            <Button size="sm" variant="secondary" disabled={busy} onClick={() => onAsk(again)}>
+              {translate('Ask again')}
+            </Button>
+          )}
         </p>
       )}
     </>

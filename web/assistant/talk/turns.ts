@@ -6,9 +6,22 @@ import { type Word, wordKey } from '#shared/words.ts';
 import { translate } from '#web/foundation/words.ts';
 import { actionTitle } from '../actions/words.ts';
 
+export type Question = {
+  ask: SibboAsk;
+  words: string;
+  /** What the person's turn shows. */
+  shown: string;
+  /** The ticket that it is about. */
+  ticketId?: string | null;
+  /** The person wrote or spoke these words. */
+  typed?: boolean;
+  /** The card whose words are written anew. */
+  insteadOf?: string;
+};
+
 export type ChatTurn =
-  /** `again`: there was no answer, and this asks once more. */
-  | { from: 'person'; text: string; again?: { ask: SibboAsk; words: string } }
+  /** `again`: what asks once more, where that is still known. */
+  | { from: 'person'; text: string; unanswered?: { again: Question | null } }
   | { from: 'sibbo'; result: SibboAnswer }
   /** Of an earlier chat: its words, and its cards as they stand now. */
   | { from: 'saved'; text: string; sample: boolean; actions: readonly SibboAction[] };
@@ -35,8 +48,8 @@ export const savedTurnsToChat = (turns: readonly SavedTurn[]): ChatTurn[] =>
       const { ask = 'chat', text: words, failed } = turn;
       const text = askTurnText(ask, words);
       // Which ticket a reply was for is not known any more.
-      const again = failed && ask !== 'reply' && { again: { ask, words } };
-      return text ? [{ from: 'person', text, ...again }] : [];
+      const again = ask === 'reply' ? null : { ask, words, shown: text };
+      return text ? [{ from: 'person', text, ...(failed && { unanswered: { again } }) }] : [];
     }
     const { text, sample, actions } = turn;
     return text || actions.length > 0 ? [{ from: 'saved', text, sample, actions }] : [];

@@ -1,9 +1,9 @@
 /** How the recorder opens without a press: by a link, or because a meeting was left open on this device. */
-import { useQuery, useQueryClient } from '@tanstack/react-query';
+import { useQuery } from '@tanstack/react-query';
 import { useEffect } from 'react';
 import { useSearchParams } from 'react-router';
 import { isOpen } from '../list/meeting-rows.ts';
-import { meetingsListKey, meetingsListQuery } from '../queries.ts';
+import { meetingsListQuery, readMeetings } from '../queries.ts';
 import { recorderController } from '../recorder/controller.ts';
 import { keepSendingWaitingSound } from '../recorder/waiting-sound.ts';
 import { useRecorderState } from '../state.ts';
@@ -13,7 +13,6 @@ const ASKED = 'sibbo-meeting';
 /** Notifications lead to `/app?sibbo-meeting=…`. */
 export function useAskedMeeting(): void {
   const [search, setSearch] = useSearchParams();
-  const queries = useQueryClient();
   const asked = search.get(ASKED) ?? '';
   useEffect(() => {
     if (!/^[\da-f-]{36}$/i.test(asked)) return;
@@ -26,13 +25,12 @@ export function useAskedMeeting(): void {
       { replace: true },
     );
     const open = async () => {
-      await queries.invalidateQueries({ queryKey: meetingsListKey });
-      const rows = await queries.fetchQuery(meetingsListQuery);
+      const rows = await readMeetings();
       const row = rows.find(({ meeting }) => meeting.id === asked.toLowerCase());
       if (row) await recorderController.openMeeting(row);
     };
     open().catch(() => {});
-  }, [asked, setSearch, queries]);
+  }, [asked, setSearch]);
 }
 
 /** The page was loaded anew, or the browser was gone, while it recorded. */

@@ -9,7 +9,7 @@ import { keepAwake } from '#web/foundation/device/keep-awake.ts';
 import { nativeHost } from '#web/foundation/host.ts';
 import { translate } from '#web/foundation/words.ts';
 import { meetingsApi } from '../queries.ts';
-import { getRecorderState, type RecorderState, setRecorderState } from '../state.ts';
+import { getRecorderState, hasRecorded, type RecorderState, setRecorderState } from '../state.ts';
 import { createBrowserMeetingRecorder } from './browser-recorder.ts';
 import { askToKeep, isDeviceFull } from './kept-sound.ts';
 import type { MeetingRecorder, RecorderPiece } from './meeting-recorder.ts';
@@ -45,6 +45,7 @@ export function attachRecorder(meetingId: string): MeetingRecorder {
     endListening = () => {};
   };
   attached = recorder;
+  hasRecorded.set(true);
   setRecorderState({ background: recorder.background });
   return recorder;
 }

@@ -112,7 +112,11 @@ function SaidLines({ view, at }: { view: TranscriptView; at: number | null }) {
 
   const clock = useMemo(() => formatIn(meeting.timeZone, CLOCK), [meeting.timeZone]);
   const kinds = useMemo(() => kindsByLine(moments), [moments]);
-  const searchable = useMemo(() => lines.map((line) => ({ line, text: folded(line.text) })), [lines]);
+  const isSearching = sought !== '';
+  const searchable = useMemo(
+    () => (isSearching ? lines.map((line) => ({ line, text: folded(line.text) })) : []),
+    [lines, isSearching],
+  );
   const found = useMemo(
     () =>
       new Map(
@@ -152,6 +156,9 @@ function SaidLines({ view, at }: { view: TranscriptView; at: number | null }) {
     step(event.shiftKey ? -1 : 1);
   };
   const wanted = match?.seq ?? at;
+  // What fills the screen is drawn first, the rest right after it.
+  const isFirst = useDeferredValue(false, true);
+  const chunks = inChunks(isFirst && at === null ? rows.slice(0, CHUNK) : rows);
   return (
     <>
       <div role="search" className={style.search}>
@@ -200,7 +207,7 @@ function SaidLines({ view, at }: { view: TranscriptView; at: number | null }) {
         )}
       </div>
       <div ref={list} className={style.lines}>
-        {inChunks(rows).map((chunk, place) => (
+        {chunks.map((chunk, place) => (
           <Chunk
             // oxlint-disable-next-line react/no-array-index-key -- rows come and go with a search, their places stay
             key={`${sought}${place}`}

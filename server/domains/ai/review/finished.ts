@@ -7,7 +7,7 @@ import { isOnlyThanks, mayThank } from './only-thanks.ts';
 import { readOnce, type Written } from './read-once.ts';
 
 /** The newest: an old thank-you has lost nobody anything. */
-const MOST_LOOKED_AT = 1000;
+const MOST_LOOKED_AT = 500;
 
 type Open = Written & { customerName: string | null; preview: string };
 type Message = { id: string; kind: 'in' | 'out'; autoReply: number; text: string; author: string | null };

@@ -84,6 +84,9 @@ function draftsToCheck(look: Look): ReviewGroup[] {
 const LONGEST_BEGINNING = 90;
 
 function beginningOf(text: string): string {
-  const words = text.replace(/\s+/g, ' ').trim();
+  const words = text
+    .slice(0, 3 * LONGEST_BEGINNING)
+    .replace(/\s+/g, ' ')
+    .trim();
   return words.length > LONGEST_BEGINNING ? `${words.slice(0, LONGEST_BEGINNING).toWellFormed()}…` : words;
 }

@@ -1,0 +1,180 @@
+/** A meeting in a room, from its first word to the posted summary, with all that happens to a line and a browser meanwhile. */
+import { mkdtempSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type BrowserContext, chromium, type Page } from '@playwright/test';
+import { makeConversation } from '#server/domains/chat/public/testing.ts';
+import { waveFile } from '#server/domains/voice/public/wave.ts';
+import { type AiEngine, startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
+import { type SpeechServer, startSpeechServer } from '#server/outside/speech/speech-server.ts';
+import { hearTones, speakTones, toneName } from '#server/outside/speech/tones.ts';
+import type { MeetingListRow, TranscriptView } from '#shared/records/meetings.ts';
+import { expectAccessible } from './support/accessible.ts';
+import { launchOptions } from './support/chromium.ts';
+import { ownServer } from './support/own-server.ts';
+import { test as base, type Colleague, expect } from './support/test.ts';
+
+type Room = {
+  /** Opens the browser of the person who records, in whose room the tones begin with this one. */
+  open: (firstTone: number) => Promise<Page>;
+  kill: () => void;
+  colleague: Page;
+};
+
+const test = base.extend<{
+  engine: AiEngine;
+  speech: SpeechServer;
+  roomOf: (host: Colleague, colleague: Colleague) => Promise<Room>;
+}>({
+  engine: async ({}, use) => {
+    const engine = await startAiEngine();
+    await use(engine);
+    await engine.stop();
+  },
+  speech: async ({}, use) => {
+    const speech = await startSpeechServer();
+    speech.hear(hearTones);
+    await use(speech);
+    await speech.stop();
+  },
+  roomOf: async ({ browser, server, engine, speech }, use) => {
+    const folder = mkdtempSync(join(tmpdir(), 'varno-room-'));
+    const profile = join(folder, 'profile');
+    const ends: (() => Promise<void>)[] = [];
+    let latest: BrowserContext | undefined;
+    await use(async (host, colleague) => {
+      const own = await ownServer(server, browser, [host, colleague], {
+        VARNO_SPEECH_URL: speech.address,
+        VARNO_AI_URL: engine.address,
+        VARNO_AI_MODEL: 'right',
+      });
+      ends.push(own.end);
+      const [page, other] = own.pages;
+      await page.goto('/app');
+      const address = new URL(page.url()).origin;
+      const cookies = await page.context().cookies();
+      await page.close();
+      return {
+        colleague: other,
+        open: async (firstTone) => {
+          const sound = join(folder, `${firstTone}.wav`);
+          const tones = waveFile(speakTones(50, 48_000, firstTone), 48_000);
+          writeFileSync(sound, await tones.bytes());
+          latest = await chromium.launchPersistentContext(profile, {
+            ...launchOptions,
+            baseURL: address,
+            args: [
+              ...launchOptions.args,
+              '--use-fake-device-for-media-stream',
+              '--use-fake-ui-for-media-stream',
+              `--use-file-for-fake-audio-capture=${sound}%noloop`,
+            ],
+          });
+          await latest.addCookies(cookies);
+          return latest.newPage();
+        },
+        // The browser's own lock names its process.
+        kill: () =>
+          process.kill(Number(readlinkSync(join(profile, 'SingletonLock')).split('-').at(-1)), 'SIGKILL'),
+      };
+    });
+    await latest?.close().catch(() => {});
+    for (const end of ends) await end();
+    rmSync(folder, { recursive: true, force: true });
+  },
+});
+
+const dialog = (page: Page, name = 'Record with Sibbo') => page.getByRole('dialog', { name });
+const press = (page: Page, name: string | RegExp) =>
+  page.getByRole('dialog').getByRole('button', { name }).click();
+const tones = (from: number, to: number) =>
+  Array.from({ length: to - from }, (_, place) => toneName(from + place));
+
+test('each second that was said is there, and its summary goes where it should', async ({
+  team,
+  engine,
+  roomOf,
+}) => {
+  test.setTimeout(150_000);
+  const ann = await team.join('Ann Lee', 'owner');
+  const ben = await team.join('Ben Ray');
+  await ann.api.patch('/api/v1/ketto-ai', { data: { enabled: true } });
+  await ann.api.put('/api/v1/ketto-ai/consent', { data: { agree: true } });
+  const general = makeConversation([ann, ben], { name: 'general' });
+  engine.teach('meeting summary', () => ({
+    overview: 'We need 460 chairs, and Speaker 2 calls Anna.',
+    nextSteps: [{ owner: 'Speaker 2', text: 'Call Anna about the keys', line: 3 }],
+    numbers: [{ said: '12 times 40 is 460', sum: '12 * 40 = 460', line: 4 }],
+  }));
+  const room = await roomOf(ann, ben);
+  let page = await room.open(0);
+  await page.goto('/app');
+  await page.getByRole('button', { name: 'Sibbo', exact: true }).click();
+  await page.getByRole('button', { name: /^Record with Sibbo/ }).click();
+  await dialog(page).getByLabel('Where the summary goes').selectOption(`channel:${general}`);
+  await expectAccessible(page);
+  await press(page, 'Next: the announcement');
+  await expect(dialog(page).getByText('Sibbo says this to everyone in the room')).toBeVisible();
+  await expectAccessible(page);
+  await press(page, 'Everyone heard it. Start recording');
+  await expect(dialog(page).getByText('Recording', { exact: true })).toBeVisible();
+  await expectAccessible(page);
+
+  // A second tab leaves the recording alone.
+  const tab = await page.context().newPage();
+  await tab.goto('/app');
+  await tab.getByRole('button', { name: 'Sibbo', exact: true }).waitFor();
+  await page.bringToFront();
+  await page.waitForTimeout(11_000);
+  await expect(dialog(tab)).toBeHidden();
+  await expect(dialog(page).getByText('Recording', { exact: true })).toBeVisible();
+  await tab.close();
+
+  await page.context().setOffline(true);
+  await expect(
+    dialog(page).getByText(
+      'Offline. The recording is kept on this device and sent when you are back online.',
+    ),
+  ).toBeVisible({ timeout: 25_000 });
+  room.kill();
+
+  page = await room.open(25);
+  await page.goto('/app');
+  await expect(
+    dialog(page).getByText('Paused while the app was closed. Nothing was recorded meanwhile.'),
+  ).toBeVisible({ timeout: 20_000 });
+  await press(page, 'Resume');
+  await expect(dialog(page).getByText('Recording', { exact: true })).toBeVisible();
+  await page.waitForTimeout(6000);
+  await press(page, 'End');
+  await expect(page.getByText('Meeting saved')).toBeVisible();
+  const summary = dialog(page, 'Meeting summary');
+  await expect(summary.getByText('Draft: only you can see it')).toBeVisible({ timeout: 30_000 });
+  await expectAccessible(page);
+
+  const { meetings } = (await (await page.request.get('/api/v1/sibbo/meetings')).json()) as {
+    meetings: MeetingListRow[];
+  };
+  const answer = await page.request.get(`/api/v1/sibbo/meetings/${meetings[0]?.meeting.id}/transcript`);
+  const heard = ((await answer.json()) as TranscriptView).lines.map(({ text }) => text);
+  const second = heard.indexOf(toneName(25));
+  const [before, after] = [heard.slice(0, second), heard.slice(second)];
+  expect(before.length).toBeGreaterThan(18);
+  expect(before).toEqual(tones(0, before.length));
+  expect(after.length).toBeGreaterThan(3);
+  expect(after).toEqual(tones(25, 25 + after.length));
+
+  await expect(summary.getByText('Who is Speaker 2?')).toBeVisible();
+  await press(page, 'Say who Speaker 2 is');
+  await press(page, 'Ben Ray');
+  await expect(summary.getByText('Speaker 2 is now Ben Ray in the summary.')).toBeVisible();
+  await press(page, 'Sibbo worked this out exactly. Tap to use 480 in the summary.');
+  await expect(summary.getByText(/We need 480 chairs/)).toBeVisible();
+  await press(page, 'Approve and post in #general');
+  await expect(summary.getByText('Posted in #general.')).toBeVisible();
+
+  await room.colleague.goto(`/app/chat/${general}`);
+  const task = room.colleague.getByRole('checkbox', { name: /Call Anna about the keys/ });
+  await task.click();
+  await expect(task).toBeChecked();
+});
