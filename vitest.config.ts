@@ -1,6 +1,9 @@
 import { fileURLToPath } from 'node:url';
 import { defineConfig } from 'vitest/config';
 
+/** Tests with a made-up phone, which other files' pages in the same process would hear of too. */
+const ON_PHONES = ['web/shell/phone/**/*.test.ts', 'web/calls/store/phone.test.ts'];
+
 export default defineConfig({
   cacheDir: '.cache/vitest',
   test: {
@@ -28,7 +31,7 @@ export default defineConfig({
           environment: 'jsdom',
           include: ['web/**/*.test.{ts,tsx}'],
           setupFiles: ['tests/support/jsdom.ts'],
-          exclude: ['web/shell/phone/**'],
+          exclude: ON_PHONES,
         },
       },
       {
@@ -36,7 +39,7 @@ export default defineConfig({
         test: {
           name: 'phone',
           environment: 'jsdom',
-          include: ['web/shell/phone/**/*.test.ts'],
+          include: ON_PHONES,
           setupFiles: ['tests/support/jsdom.ts'],
           // Capacitor knows the phone of its first page alone.
           isolate: true,
