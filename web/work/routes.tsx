@@ -9,8 +9,8 @@ export const routes: FeaturePages = {
     {
       path: 'activity',
       page: async () => {
-        // What people open from here.
-        setTimeout(fetchTicketPage, 1000);
+        // What people open from here, once this page stands, also on slow computers: it has many parts.
+        setTimeout(fetchTicketPage, 3000);
         return (await import('./my-work/my-work-page.tsx')).MyWorkPage;
       },
       ahead: () => {
