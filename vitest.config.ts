@@ -1,8 +1,12 @@
 import { fileURLToPath } from 'node:url';
 import { defineConfig } from 'vitest/config';
 
-/** Tests with a made-up phone, which other files' pages in the same process would hear of too. */
-const ON_PHONES = ['web/shell/phone/**/*.test.ts', 'web/calls/store/phone.test.ts'];
+/** What other files' pages in the same process would hear of, or answer: a made-up phone, a window about to close. */
+const ALONE = [
+  'web/shell/phone/**/*.test.ts',
+  'web/calls/store/phone.test.ts',
+  'web/foundation/dictation/dictation.test.ts',
+];
 
 export default defineConfig({
   cacheDir: '.cache/vitest',
@@ -31,15 +35,15 @@ export default defineConfig({
           environment: 'jsdom',
           include: ['web/**/*.test.{ts,tsx}'],
           setupFiles: ['tests/support/jsdom.ts'],
-          exclude: ON_PHONES,
+          exclude: ALONE,
         },
       },
       {
         extends: true,
         test: {
-          name: 'phone',
+          name: 'alone',
           environment: 'jsdom',
-          include: ON_PHONES,
+          include: ALONE,
           setupFiles: ['tests/support/jsdom.ts'],
           // Capacitor knows the phone of its first page alone.
           isolate: true,

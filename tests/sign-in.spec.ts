@@ -24,7 +24,7 @@ test('signing in leads back to where one was going', async ({ page }) => {
   // The browser stays on the page for once, which is otherwise gone before one can read it.
   await page.route('**/api/auth/login?*', (route) => route.fulfill({ status: 204 }), { times: 1 });
   const leaving = page.waitForRequest('**/api/auth/login?*');
-  await page.goto('/app/inbox');
+  await page.goto('/app/inbox', { waitUntil: 'commit' });
   await leaving;
   await expect(page.getByText('Taking you to Halvo Account…')).toBeVisible();
   await signInAs(page, name);
