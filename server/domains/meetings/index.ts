@@ -15,6 +15,7 @@ import { all, sql, update, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { accountRoute, route } from '#server/core/routes.ts';
 import { hasQimo } from '#server/domains/qimo/public/access.ts';
+import { speechIsAvailable } from '#server/domains/voice/public/sound.ts';
 import type { MeetingsStatus } from '#shared/records/meetings.ts';
 import {
   audioPieceHeaders,
@@ -88,7 +89,8 @@ export const domain: Domain = {
   routes: [
     ...summaryRoutes,
     route('GET', '/sibbo/meetings/status', {}, ({ member }): MeetingsStatus => {
-      const available = hasQimo(member);
+      // Without anybody to write it down, a whole meeting would be lost.
+      const available = hasQimo(member) && speechIsAvailable();
       return {
         available,
         reason: available ? 'ok' : 'switched_off',
