@@ -10,7 +10,7 @@ export function useChatSidebar() {
   return useQuery(chatSidebarQuery({ userId: user.id, organizationId: organization?.id ?? '' }));
 }
 
-export const conversationTitle = ({ kind, title }: Pick<Conversation, 'kind' | 'title'>): string =>
+export const conversationTitle = ({ kind, title }: { kind: string; title: string }): string =>
   kind === 'channel' ? `#${title}` : title;
 
 export function ConversationIcon({ conversation }: { conversation: Pick<Conversation, 'kind' | 'private'> }) {

@@ -4,6 +4,7 @@ import { Link } from 'react-router';
 import type { MeetingLive, ReadyPack, SummaryPlace } from '#shared/records/meetings.ts';
 import { actionFailureText, confirmAction, useActionDoneToast } from '#web/assistant/public/press-card.ts';
 import { SummaryPlacePicker } from '#web/assistant/public/summary-place-picker.tsx';
+import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
 import { appQueryCache, showAnswer } from '#web/foundation/query-cache.ts';
 import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
 import dialogs from '#web/foundation/ui/dialogs.module.css';
@@ -32,7 +33,7 @@ export function BoardRow({ meetingId, pack }: BoardRowProps) {
     },
   });
   const failed = making.data?.status === 'failed' && actionFailureText(making.data.failure);
-  const where = sharedTo && (sharedTo.kind === 'channel' ? `#${sharedTo.title}` : sharedTo.title);
+  const where = sharedTo && conversationTitle(sharedTo);
   const texts = {
     draft: [translate('Lumra board ready'), translate('A draft only you can see')],
     shared: [

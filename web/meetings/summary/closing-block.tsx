@@ -176,13 +176,10 @@ function useConversation(place: SummaryPlace | null) {
 /** "#general", or the others in a chat. */
 function usePlaceName({ place: known }: MeetingLive, place: SummaryPlace | null): string {
   const conversation = useConversation(place);
-  if (known && known.id === place?.id) return titleOf(known);
+  if (known && known.id === place?.id) return conversationTitle(known);
   if (conversation) return conversationTitle(conversation);
   return place?.kind === 'channel' ? translate('the channel') : translate('the chat');
 }
-
-const titleOf = ({ kind, title }: NonNullable<MeetingLive['place']>) =>
-  kind === 'channel' ? `#${title}` : title;
 
 function postedWords({ place }: MeetingLive): string {
   if (!place) return translate('Posted.');

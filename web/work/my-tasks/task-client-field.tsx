@@ -7,6 +7,7 @@ import controls from '#web/foundation/look/controls.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { TextField } from '#web/foundation/ui/fields.tsx';
+import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { tasksApi } from '../public/queries.ts';
 import style from './my-tasks.module.css';
@@ -77,6 +78,7 @@ export function TaskClientField({ client, disabled, onChange }: TaskClientFieldP
           </Button>
         </div>
       )}
+      <ErrorNotice error={finding.error} />
       <div role="status" className={style.found}>
         {found && found.state !== 'ok' && translate('Halvo CRM could not search just now.')}
         {found?.state === 'ok' && found.data.length === 0 && translate('No client by that name.')}
