@@ -11,20 +11,21 @@ type SecretOnceBoxProps = { label: string; secret: string; children?: ReactNode 
 export function SecretOnceBox({ label, secret, children }: SecretOnceBoxProps) {
   const id = useId();
   const toast = useToast();
-  const copy = () => {
-    // Browsers have it only on pages that came encrypted. There the secret can still be selected.
-    const clipboard = navigator.clipboard as Clipboard | undefined;
-    clipboard?.writeText(secret).then(
-      () => toast(translate('Copied')),
-      () => toast(translate('Select it and copy it by hand.'), 'error'),
-    );
-  };
+  async function copy() {
+    try {
+      await navigator.clipboard.writeText(secret);
+      toast(translate('Copied'));
+    } catch {
+      // Also where there is no clipboard: browsers offer it to encrypted pages alone.
+      toast(translate('Select it and copy it by hand.'), 'error');
+    }
+  }
   return (
     <div role="group" aria-labelledby={id} className={style.box}>
       <b id={id}>{label}</b>
       <div className={style.line}>
         <code dir="ltr">{secret}</code>
-        <Button variant="secondary" size="sm" onClick={copy}>
+        <Button variant="secondary" size="sm" onClick={() => void copy()}>
           {translate('Copy')}
         </Button>
       </div>

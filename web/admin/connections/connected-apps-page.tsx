@@ -3,13 +3,11 @@ import { useState } from 'react';
 import type { CrmLink } from '#shared/records/crm.ts';
 import { CRM_KEY_PREFIX } from '#shared/vocabulary/crm.ts';
 import { inEnglish } from '#shared/words.ts';
-import { apiRequest } from '#web/foundation/api.ts';
 import { formatDateTime } from '#web/foundation/format.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { useCan } from '#web/foundation/me.tsx';
 import { useCrmLink } from '#web/foundation/queries.ts';
-import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
@@ -21,9 +19,7 @@ import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
 import style from './connections.module.css';
-
-/** Much of what pages show depends on the CRM. */
-const refreshAll = () => appQueryCache.invalidateQueries({ queryKey: ['varno'] });
+import { linkCrm, unlinkCrm } from './queries.ts';
 
 /** The link to the team's CRM: everyone sees how it stands, Owners and Administrators make and end it. */
 export function ConnectedAppsPage() {
@@ -58,14 +54,10 @@ function Connection({ link, manages }: { link: CrmLink; manages: boolean }) {
   const { status, organizationName, crmUrl, lastError, connectedAt } = link;
   const toast = useToast();
   const [isAsking, setAsking] = useState(false);
-  const ending = useAction(
-    () => apiRequest('DELETE', '/crm-link'),
-    () => {
-      setAsking(false);
-      toast(translate('Disconnected'));
-      void refreshAll();
-    },
-  );
+  const ending = useAction(unlinkCrm, () => {
+    setAsking(false);
+    toast(translate('Disconnected'));
+  });
   return (
     <section className={classes(panel.panel, panel.form)} aria-label={translate('Connection')}>
       <div className={style.connection}>
@@ -121,11 +113,10 @@ function ConnectForm({ isLinked }: { isLinked: boolean }) {
   const [crmUrl, setCrmUrl] = useState('');
   const [key, setKey] = useState('');
   const connecting = useMutation({
-    mutationFn: () => apiRequest('PUT', '/crm-link', { crmUrl: crmUrl.trim(), key: key.trim() }),
+    mutationFn: () => linkCrm({ crmUrl: crmUrl.trim(), key: key.trim() }),
     onSuccess: () => {
       setKey('');
       toast(translate('Connected to Halvo CRM'));
-      void refreshAll();
     },
   });
   const canConnect = crmUrl.trim() !== '' && key.trim() !== '';

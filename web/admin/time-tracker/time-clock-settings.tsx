@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { Link, useSearchParams } from 'react-router';
 import type { TimeSuiteLink } from '#shared/records/time-tracker.ts';
 import { inEnglish } from '#shared/words.ts';
+import { formatDateTime } from '#web/foundation/format.ts';
 import text from '#web/foundation/look/text.module.css';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
@@ -13,10 +14,8 @@ import { isTimeConnectError, timeConnectErrorTexts } from './connect-errors.ts';
 import { endTimeSuite, useTimeSuiteLink } from './queries.ts';
 import style from './time-tracker.module.css';
 
-type TimeText = (time: string) => string;
-
 /** The link that tells who is on the clock. Whoever allowed it on Halvo Time's page comes back here. */
-export function TimeClockSettings({ timeText }: { timeText: TimeText }) {
+export function TimeClockSettings() {
   const { data, error } = useTimeSuiteLink();
   const [address, setAddress] = useSearchParams();
   const toast = useToast();
@@ -39,19 +38,14 @@ export function TimeClockSettings({ timeText }: { timeText: TimeText }) {
       </p>
       {isTimeConnectError(problem) && <Notice kind="error">{timeConnectErrorTexts[problem]}</Notice>}
       {!data && (error ? <ErrorNotice error={error} /> : <p role="status">{inEnglish('Loading…')}</p>)}
-      {data &&
-        (data.connected ? (
-          <Connected {...{ link: data, timeText }} />
-        ) : (
-          <Connect {...{ link: data, timeText }} />
-        ))}
+      {data && (data.connected ? <Connected link={data} /> : <Connect link={data} />)}
     </section>
   );
 }
 
-type LinkProps = { link: TimeSuiteLink; timeText: TimeText };
+type LinkProps = { link: TimeSuiteLink };
 
-function Connected({ link: { vavadoName, connectedAt }, timeText }: LinkProps) {
+function Connected({ link: { vavadoName, connectedAt } }: LinkProps) {
   return (
     <div className={style.link}>
       <div dir="auto">
@@ -60,7 +54,7 @@ function Connected({ link: { vavadoName, connectedAt }, timeText }: LinkProps) {
         {connectedAt && (
           <small>
             {inEnglish('Connected ')}
-            <bdi>{timeText(connectedAt)}</bdi>
+            <bdi>{formatDateTime(connectedAt)}</bdi>
           </small>
         )}
       </div>
@@ -77,7 +71,7 @@ function Connected({ link: { vavadoName, connectedAt }, timeText }: LinkProps) {
   );
 }
 
-function Connect({ link: { vavadoName, endedAt }, timeText }: LinkProps) {
+function Connect({ link: { vavadoName, endedAt } }: LinkProps) {
   return (
     <>
       {endedAt && (
@@ -87,7 +81,7 @@ function Connect({ link: { vavadoName, endedAt }, timeText }: LinkProps) {
             {vavadoName && inEnglish(' to ')}
             <bdi>{vavadoName}</bdi>
             {inEnglish(' on ')}
-            <bdi>{timeText(endedAt)}</bdi>
+            <bdi>{formatDateTime(endedAt)}</bdi>
             {inEnglish('. Connect again to show who is on the clock.')}
           </bdi>
         </Notice>

@@ -1,6 +1,7 @@
 import { type TimeStatus, timeStatusLabels } from '#shared/vocabulary/time-tracker.ts';
 import { inEnglish } from '#shared/words.ts';
 import type { OfConversation } from '#web/chat/public/in-chat.ts';
+import { shortTimeText } from '#web/foundation/format.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import tones from '#web/foundation/look/tones.module.css';
 import { useMe } from '#web/foundation/me.tsx';
@@ -14,9 +15,6 @@ const statusTones: Record<TimeStatus, string | undefined> = {
   off: undefined,
 };
 
-const timeTagTime = (time: string) =>
-  new Date(time).toLocaleTimeString(undefined, { hour: 'numeric', minute: '2-digit' });
-
 /** Whether a colleague is at work, beside their name; nothing when the time tracker does not know them. */
 export function TimeClockTag({ membershipId }: { membershipId: string | undefined }) {
   const person = useTimePeople().byMember.get(membershipId ?? '');
@@ -24,7 +22,7 @@ export function TimeClockTag({ membershipId }: { membershipId: string | undefine
   const { status, since } = person;
   const label = timeStatusLabels[status];
   const title =
-    label + (since ? inEnglish(' since ') + timeTagTime(since) : '') + inEnglish(', from Halvo Time');
+    label + (since ? inEnglish(' since ') + shortTimeText(since) : '') + inEnglish(', from Halvo Time');
   return (
     <span className={classes(style.tag, statusTones[status] ?? style.off)} title={title}>
       {label}

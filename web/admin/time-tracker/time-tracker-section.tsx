@@ -26,7 +26,7 @@ export function TimeTrackerSection() {
         </h2>
       </header>
       <div className={style.groups}>
-        <TimeClockSettings timeText={formatDateTime} />
+        <TimeClockSettings />
         <TimeOffSettings />
       </div>
     </section>

@@ -16,9 +16,9 @@ import type { OfferAnswer } from '#shared/vocabulary/qimo-asks.ts';
 import { apiRequest, LONG_PATIENCE_MS, queryString, wasRefused } from '#web/foundation/api.ts';
 import { askAgain } from '#web/foundation/ask-again.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { askAboutTicket } from '../public/queries.ts';
 
 const base = ['varno', 'ketto-ai'] as const;
-const patient = { patience: LONG_PATIENCE_MS };
 
 export function stepWithoutTarget(step: AskStep): AskStepRequest {
   const { action, assigneeId, categoryId, priority, until, words } = step;
@@ -27,7 +27,7 @@ export function stepWithoutTarget(step: AskStep): AskStepRequest {
 
 /** `clientKey` lets a lost answer come again. */
 export const postAsk = (ask: NewAsk & { clientKey: string }) =>
-  askAgain(() => apiRequest<QimoAskAnswer>('POST', '/ketto-ai/ask', ask, patient));
+  askAgain(() => apiRequest<QimoAskAnswer>('POST', '/ketto-ai/ask', ask, { patience: LONG_PATIENCE_MS }));
 
 export const findAskTickets = ({ steps, match }: Pick<AskOption, 'steps' | 'match'>) =>
   askAgain(() =>
@@ -101,11 +101,4 @@ export const dropReplies = (id: string) => apiRequest<ReplyBatch>('POST', `/kett
 
 /** `replace`: also what a person wrote. */
 export const draftReply = (ticketId: string, instruction: string, replace: boolean, clientKey: string) =>
-  askAgain(() =>
-    apiRequest<{ draft?: { noReply: boolean; text: string } }>(
-      'POST',
-      `/tickets/${ticketId}/ketto-ai`,
-      { task: 'draft_reply', instruction, replace, clientKey },
-      patient,
-    ),
-  );
+  askAgain(() => askAboutTicket(ticketId, { task: 'draft_reply', instruction, replace, clientKey }));

@@ -103,7 +103,7 @@ export async function runOptionSteps(
           changed.add(only);
         }
       } catch (error) {
-        const isInWay = error instanceof ApiError && error.status === 409 && /draft/i.test(error.message);
+        const isInWay = error instanceof ApiError && error.code === 'draft';
         if (!isInWay) throw error;
         result.draftInWay = { ticketId: only, words };
       }

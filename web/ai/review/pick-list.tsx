@@ -11,6 +11,7 @@ import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useFailureToast } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
+import { askTicketCount } from '../asks/phrases.ts';
 import type { Undo } from '../asks/run-steps.ts';
 import { applyPicks, type Pick, type PickKeys, putPicksBack } from './apply-picks.ts';
 import { focusRow } from './focus-row.ts';
@@ -18,7 +19,6 @@ import { ReviewItemRow } from './pick-row.tsx';
 import { hasOwners, type PickKind, pickListWords } from './pick-words.ts';
 import { dismissReview, reviewChanged } from './queries.ts';
 import style from './review.module.css';
-import { reviewTicketCount } from './review-rows.ts';
 import { SpamRuleProposalPanel } from './spam-rule-proposal.tsx';
 
 type Outcome = { said: string; skipped: SkippedTicket[]; undo: Undo | null; at: number };
@@ -94,7 +94,7 @@ export function ReviewPickList({ kind, group, review }: ReviewPickListProps) {
   const putBack = (undo: Undo) =>
     work(async () => {
       const { back, skipped } = await putPicksBack(undo, keys.current);
-      const said = translate('{what} put back', { what: reviewTicketCount(back) });
+      const said = translate('{what} put back', { what: askTicketCount(back) });
       return { said, skipped, undo: null, at: Date.now() };
     });
 
@@ -183,7 +183,7 @@ export function ReviewPickList({ kind, group, review }: ReviewPickListProps) {
           <footer className={style.bar}>
             <span role="status">
               {picks.length > 0
-                ? translate('{what} selected', { what: reviewTicketCount(picks.length) })
+                ? translate('{what} selected', { what: askTicketCount(picks.length) })
                 : nothing}
             </span>
             <Button busy={isBusy} disabled={picks.length === 0} onClick={() => void apply()}>
@@ -220,7 +220,7 @@ function OutcomeNotice({ outcome: { said, skipped, undo }, isBusy, onUndo }: Out
           <>
             <p>
               {translate('{what} left as {pronoun}', {
-                what: reviewTicketCount(skipped.length),
+                what: askTicketCount(skipped.length),
                 pronoun: skipped.length === 1 ? translate('it was') : translate('they were'),
               })}
             </p>

@@ -1,12 +1,8 @@
 /** What the lists of tickets to tick say, by their kind. */
 import type { DismissReview } from '#shared/rules/qimo-reviews.ts';
 import { translate } from '#web/foundation/words.ts';
-import {
-  messageCountText,
-  ownerRecommendationCountText,
-  type ReviewRow,
-  reviewTicketCount,
-} from './review-rows.ts';
+import { askTicketCount } from '../asks/phrases.ts';
+import { messageCountText, ownerRecommendationCountText, type ReviewRow } from './review-rows.ts';
 
 type PickWords = {
   button: (n: number) => string;
@@ -17,12 +13,12 @@ type PickWords = {
   dismissed: DismissReview['kind'];
 };
 
-const assigned = (n: number) => translate('{what} assigned', { what: reviewTicketCount(n) });
+const assigned = (n: number) => translate('{what} assigned', { what: askTicketCount(n) });
 
 export const pickListWords = {
   thanks: {
-    button: (n) => translate('Mark {what} done', { what: reviewTicketCount(n) }),
-    outcome: (n) => translate('{what} marked done', { what: reviewTicketCount(n) }),
+    button: (n) => translate('Mark {what} done', { what: askTicketCount(n) }),
+    outcome: (n) => translate('{what} marked done', { what: askTicketCount(n) }),
     note: () =>
       translate(
         'Done keeps them, with their emails, in Done and in search. Halvo Varno has no separate Archive.',
@@ -45,7 +41,7 @@ export const pickListWords = {
     dismissed: 'owner',
   },
   owners_unclear: {
-    button: (n) => translate('Assign {what}', { what: reviewTicketCount(n) }),
+    button: (n) => translate('Assign {what}', { what: askTicketCount(n) }),
     outcome: assigned,
     note: () =>
       translate('Choose someone for each ticket you want to assign. This assigns these tickets only.'),

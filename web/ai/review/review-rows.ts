@@ -192,8 +192,6 @@ export function stripText(urgent: number, { ready, decide }: ReviewCounts): stri
 export const isOpenMove = ({ state }: CheckinMove): boolean => state === 'open';
 
 // Phrases that count, for sentences around them.
-export const reviewTicketCount = (n: number): string =>
-  n === 1 ? translate('1 ticket') : translate('{n} tickets', { n });
 export const messageCountText = (n: number): string =>
   n === 1 ? translate('1 message') : translate('{n} messages', { n });
 export const ownerRecommendationCountText = (n: number): string =>

@@ -3,7 +3,7 @@ import type { ClientSummary } from '#shared/records/crm.ts';
 import type { InvoiceState } from '#shared/vocabulary/crm.ts';
 import { type Word, wordKey } from '#shared/words.ts';
 import { useAgoText } from '#web/foundation/ago.tsx';
-import { formatDate, formatMoney, relativeTime } from '#web/foundation/format.ts';
+import { atNoon, formatDate, formatMoney, relativeTime } from '#web/foundation/format.ts';
 import text from '#web/foundation/look/text.module.css';
 import { Badge, type Tone } from '#web/foundation/ui/badge.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -19,7 +19,7 @@ const INVOICE_STATES: Record<InvoiceState, [Word, Tone]> = {
 };
 
 /** The CRM's days are the same day everywhere. */
-const crmDayText = (day: string): string => formatDate(`${day}T12:00:00Z`);
+const crmDayText = (day: string): string => formatDate(atNoon(day));
 
 /** As many as the CRM tells of at most. */
 const MOST_INVOICES = 5;

@@ -70,12 +70,11 @@ export function HeldCode({ code: { id, code, expiresAt }, state, onDrop }: HeldC
 function CopyButton({ code }: { code: string }) {
   const toast = useToast();
   async function copy() {
-    // Browsers offer it to encrypted pages alone, whatever the types say.
-    if (!('clipboard' in navigator)) return;
     try {
       await navigator.clipboard.writeText(code);
       toast(translate('Copied'));
     } catch {
+      // Also where there is no clipboard: browsers offer it to encrypted pages alone.
       toast(translate('Select it and copy it by hand.'), 'error');
     }
   }

@@ -61,7 +61,7 @@ export function ConnectToVavado({ stored, onEnter, onReturn, onForget }: Connect
             {searching.data && <Found vavados={searching.data} onChoose={setVavado} />}
           </>
         )}
-        <p className={classes(text.small, text.muted)}>{supportPrivacyLine}</p>
+        <p className={classes(text.small, text.muted)}>{translate(supportPrivacyLine)}</p>
       </div>
     </>
   );

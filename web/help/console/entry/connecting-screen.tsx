@@ -19,7 +19,7 @@ export const ConnectingScreen = ({ visit }: { visit: RepVisit }) =>
       <h2>{translate('Connecting to {vavado}…', { vavado: visit.organizationName })}</h2>
       <p>
         {translate('Opening a {mode} session · ends at {time}', {
-          mode: supportModeLabels[visit.mode],
+          mode: translate(supportModeLabels[visit.mode]),
           time: evenTimeText(visit.expiresAt),
         })}
       </p>

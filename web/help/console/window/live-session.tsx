@@ -132,7 +132,7 @@ export function LiveSession({ scope, visit, log, isToolboxOpen, onToolbox, onLea
         </>
       )}
       <div className={style.foot}>
-        <span>{supportPrivacyLine}</span>
+        <span>{translate(supportPrivacyLine)}</span>
         <span>{translate('Rep: {name}', { name: visit.repFirstName })}</span>
       </div>
     </div>
@@ -160,7 +160,7 @@ function SessionBar({ visit, titleRef, isPhone, ending, ...bar }: SessionBarProp
       <h1 ref={titleRef} tabIndex={-1} dir="auto" className={text.clip} title={vavado}>
         {vavado}
       </h1>
-      <Badge tone={mode === 'fix' ? 'warn' : undefined}>{supportModeLabels[mode]}</Badge>
+      <Badge tone={mode === 'fix' ? 'warn' : undefined}>{translate(supportModeLabels[mode])}</Badge>
       <Badge>{translate('Level {n}', { n: level })}</Badge>
       <VisitTimer expiresAt={expiresAt} onOver={bar.onOver} />
       <span className={style.actions}>

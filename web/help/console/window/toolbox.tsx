@@ -90,7 +90,7 @@ export function Toolbox({
         {section === 'session' && <SessionTab log={log} shown={visit.shown} />}
         {section === 'health' && <HealthTab scope={scope} onJump={onJump} />}
       </div>
-      <footer>{supportPrivacyLine}</footer>
+      <footer>{translate(supportPrivacyLine)}</footer>
       {preview && words && (
         <ConfirmDialog
           open
