@@ -15,7 +15,7 @@ import { all, sql, update, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { accountRoute, route } from '#server/core/routes.ts';
 import { hasQimo } from '#server/domains/qimo/public/access.ts';
-import { speechIsAvailable } from '#server/domains/voice/public/sound.ts';
+import { isWrittenDown } from '#server/domains/voice/public/sound.ts';
 import type { MeetingsStatus } from '#shared/records/meetings.ts';
 import {
   audioPieceHeaders,
@@ -90,7 +90,7 @@ export const domain: Domain = {
     ...summaryRoutes,
     route('GET', '/sibbo/meetings/status', {}, ({ member }): MeetingsStatus => {
       // Without anybody to write it down, a whole meeting would be lost.
-      const available = hasQimo(member) && speechIsAvailable();
+      const available = hasQimo(member) && isWrittenDown();
       return {
         available,
         reason: available ? 'ok' : 'switched_off',

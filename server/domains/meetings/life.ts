@@ -8,7 +8,7 @@ import { Refusal } from '#server/core/refusal.ts';
 import { readableConversation } from '#server/domains/chat/public/access.ts';
 import { needQimo } from '#server/domains/qimo/public/access.ts';
 import { timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
-import { speechIsAvailable } from '#server/domains/voice/public/sound.ts';
+import { isWrittenDown } from '#server/domains/voice/public/sound.ts';
 import type { ChangedMeeting, SummaryPlace } from '#shared/records/meetings.ts';
 import { type MeetingEnd, type MeetingVia, meetingAnnouncementText } from '#shared/vocabulary/meetings.ts';
 import { comingEnd, LONGEST_MS, lastSoundAt, SILENCE_MS } from './coming-end.ts';
@@ -25,7 +25,7 @@ export function startMeeting(
   { place, clientKey }: { place: SummaryPlace | null; clientKey: string },
 ): ChangedMeeting {
   needQimo(member);
-  if (!speechIsAvailable())
+  if (!isWrittenDown())
     throw new Refusal(409, 'unavailable', 'Nobody can write meetings down on this server.');
   const { organizationId, membershipId: hostId } = member;
   return write(() => {

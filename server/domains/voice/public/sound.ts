@@ -2,7 +2,7 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { withTemporaryFolder } from '#server/core/files.ts';
-import { settings } from '#server/core/settings.ts';
+import { onLoopback, settings } from '#server/core/settings.ts';
 import type { VoiceWord } from '#shared/records/voice.ts';
 import { spellBySound } from '#shared/texts/whole-words.ts';
 import { askSpeechEngine, convert, HEAD_BYTES } from '../speech-engine.ts';
@@ -16,6 +16,9 @@ export const SAMPLE_RATE = 16_000;
 
 /** Without an engine nobody writes anything down. */
 export const hasSpeechEngine = (): boolean => settings.speech.url !== '';
+
+/** Whether a recording comes to words: this computer alone makes do with samples. */
+export const isWrittenDown = (): boolean => hasSpeechEngine() || onLoopback();
 
 /** What a file holds, as far as it goes: it may be torn. `most`: seconds. */
 export const samplesOf = (path: string, type: string, most: number): Promise<Int16Array> =>
