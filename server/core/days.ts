@@ -38,6 +38,10 @@ export const dayAt = (ms: number, timeZone: string): string => clockIn(timeZone)
 export const clockTimeAt = (ms: number, timeZone: string): string =>
   clockIn(timeZone).format(ms).slice(0, 16).replace(' ', 'T');
 
+/** In English. */
+export const weekdayOf = (clockTime: string): string =>
+  new Intl.DateTimeFormat('en', { weekday: 'long', timeZone: 'UTC' }).format(Date.parse(`${clockTime}:00Z`));
+
 /** The moment in which the clocks there show this. */
 export function momentOf(clockTime: string, timeZone: string): number {
   const shown = Date.parse(`${clockTime}:00Z`);

@@ -116,9 +116,9 @@ export const settings = {
     key: process.env.VARNO_AI_KEY ?? '',
     model: process.env.VARNO_AI_MODEL ?? '',
     /** How many of its tokens each organization may use in a month; 0: as many as it likes. */
-    monthlyTokens: Number(process.env.VARNO_AI_MONTHLY_TOKENS ?? 20_000_000),
+    monthlyTokens: number('VARNO_AI_MONTHLY_TOKENS', 20_000_000),
     /** How far an Owner may raise that for their own organization. */
-    mostMonthlyTokens: Number(process.env.VARNO_AI_MOST_MONTHLY_TOKENS ?? 100_000_000),
+    mostMonthlyTokens: number('VARNO_AI_MOST_MONTHLY_TOKENS', 100_000_000),
   },
   /**
    * What translates messages: the address and the key of any server that speaks LibreTranslate's interface. It should be one

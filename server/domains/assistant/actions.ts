@@ -122,19 +122,8 @@ export function actionsOfTurns(member: Member, turnIds: readonly string[]): Map<
     sql`select * from sibboActions where turnId in ${anyOf(turnIds)} and membershipId = ${member.membershipId}
         order by position`,
   );
-  return Map.groupBy(
-    rows.map((row) => ({ turnId: row.turnId ?? '', action: asAction(row) })),
-    ({ turnId }) => turnId,
-  )
-    .entries()
-    .reduce(
-      (byTurn, [turnId, found]) =>
-        byTurn.set(
-          turnId,
-          found.map(({ action }) => action),
-        ),
-      new Map<string, SibboAction[]>(),
-    );
+  const byTurn = Map.groupBy(rows, ({ turnId }) => turnId ?? '');
+  return new Map([...byTurn].map(([turnId, found]) => [turnId, found.map(asAction)]));
 }
 
 function asAction(row: ActionRow): SibboAction {

@@ -2,11 +2,11 @@
 import type { Member } from '#server/core/accounts.ts';
 import { now, nowInMs } from '#server/core/clock.ts';
 import { all, get, sql } from '#server/core/database.ts';
-import { dayAt, startOfDay } from '#server/core/days.ts';
+import { dayAt } from '#server/core/days.ts';
 import { readableConversation, readableMessages } from '#server/domains/chat/public/access.ts';
 import { placedMessages, unreadDirect } from '#server/domains/chat/public/message-lines.ts';
 import { firstNameOf } from '#server/domains/people/public/members.ts';
-import { timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
+import { startOfToday, timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
 import { newTicketCount } from '#server/domains/tickets/public/for-today.ts';
 import { ticketsWaitingFor } from '#server/domains/tickets/public/ticket-lines.ts';
 import type { SibboChatRequest } from '#shared/rules/sibbo.ts';
@@ -44,7 +44,7 @@ export function recordFor(
     vavado: { name: (names?.vavado ?? '').slice(0, 160) },
     when: { today: dayAt(nowInMs(), zone), timeZone: zone, now: now() },
     place: place && !isForOneCustomer ? placeFor(member, place) : null,
-    day: ask === 'day' ? dayCounts(member, zone) : null,
+    day: ask === 'day' ? dayCounts(member) : null,
     focus,
     abilities: {
       tickets: member.permissions.includes('ticket.view'),
@@ -106,9 +106,9 @@ function teamOf({ organizationId, membershipId }: Member): AgentEngineInput['tea
   }));
 }
 
-function dayCounts(member: Member, zone: string): AgentEngineInput['day'] {
+function dayCounts(member: Member): AgentEngineInput['day'] {
   const { organizationId, membershipId } = member;
-  const today = new Date(startOfDay(dayAt(nowInMs(), zone), zone)).toISOString();
+  const today = startOfToday(organizationId);
   const counts = get<{ answered: number; calls: number; mentions: number }>(
     sql`select
           (select count(distinct ticketId) from ticketMessages

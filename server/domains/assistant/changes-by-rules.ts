@@ -2,8 +2,9 @@
  * "Give the boiler tickets to Ben and the invoices to Cleo", read without an AI engine. It counts only where every word is
  * understood.
  */
-import { clockTimeAt, momentOf } from '#server/core/days.ts';
+import { clockTimeAt, momentOf, weekdayOf } from '#server/core/days.ts';
 import { type AskRecord, planByRules } from '#server/domains/ai/public/said-of-tickets.ts';
+import { firstNameOf } from '#server/domains/people/public/members.ts';
 import type { Proposed } from '#shared/rules/sibbo-actions.ts';
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import type { LookupArgs, TicketBrief } from '#shared/rules/sibbo-lookups.ts';
@@ -76,9 +77,7 @@ function recordOf(instruction: string, { when, team = [], rounds, focus }: Agent
     instruction,
     earlier: [],
     clock,
-    weekday: new Intl.DateTimeFormat('en', { weekday: 'long', timeZone: 'UTC' }).format(
-      Date.parse(`${clock}:00Z`),
-    ),
+    weekday: weekdayOf(clock),
     people,
     me: { id: team.find(({ me }) => me)?.id ?? '' },
     categories: overview?.result.ok ? overview.result.data.categories : [],
@@ -155,7 +154,7 @@ export function proposalsFor(
 const THANKS = 'Thank you for your email. We will look into it and get back to you.';
 
 export function replyTo({ customer }: TicketBrief, words: string): string {
-  const name = customer && !customer.includes('@') ? ` ${customer.split(/\s+/)[0]}` : '';
+  const name = customer && !customer.includes('@') ? ` ${firstNameOf(customer)}` : '';
   const said = words.trim() || THANKS;
   return `Hello${name},\n\n${said.charAt(0).toUpperCase()}${said.slice(1)}${/[.!?]$/.test(said) ? '' : '.'}`;
 }

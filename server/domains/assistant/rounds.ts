@@ -3,7 +3,7 @@ import type { Member } from '#server/core/accounts.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import type { AtWork } from '#server/domains/qimo/public/work.ts';
 import { answerWaits, needAnswerable } from '#server/domains/tickets/public/drafting.ts';
-import type { AgentAnswerReply, AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
+import { AGENT_VERSION, type AgentAnswerReply, type AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import type { AgentLookup, AgentLookupDone } from '#shared/rules/sibbo-lookups.ts';
 import { QIMO_WORK_ERRORS } from '#shared/vocabulary/ai-settings.ts';
 import { sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
@@ -68,7 +68,7 @@ const saysSomething = ({ text, ideas, numbers, proposals, cards }: AgentAnswerRe
 const failed = () => new Refusal(502, 'engine_failed', QIMO_WORK_ERRORS.engine_failed);
 
 const SILENT: AgentAnswerReply = {
-  version: 8,
+  version: AGENT_VERSION,
   kind: 'answer',
   mood: 'happy',
   text: '',

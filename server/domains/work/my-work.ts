@@ -3,17 +3,14 @@
  * with what the company has.
  */
 import type { Member } from '#server/core/accounts.ts';
-import { nowInMs } from '#server/core/clock.ts';
-import { dayAt, startOfDay } from '#server/core/days.ts';
 import { savedMessages, unreadDirect } from '#server/domains/chat/public/message-lines.ts';
 import { notificationLines } from '#server/domains/notifications/public/lines.ts';
-import { timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
+import { startOfToday } from '#server/domains/settings/public/vavado-settings.ts';
 import { actionsSince, ticketsWaitingFor } from '#server/domains/tickets/public/ticket-lines.ts';
 import type { MyWork } from '#shared/records/my-work.ts';
 
 export function myWorkOf(member: Member): MyWork {
-  const timezone = timezoneOf(member.organizationId);
-  const today = new Date(startOfDay(dayAt(nowInMs(), timezone), timezone)).toISOString();
+  const today = startOfToday(member.organizationId);
   return {
     tickets: ticketsWaitingFor(member),
     notifications: notificationLines(member),

@@ -14,7 +14,7 @@ type Match = AskMatchRequest & { previous: boolean };
 type Option = { label: string; steps: Step[]; match: Match };
 type Plan = { kind: AskKind; say: string; options: Option[] };
 
-const ALL: Match = {
+export const ALL_TICKETS: AskMatchRequest = {
   words: null,
   view: 'all',
   assignee: null,
@@ -24,8 +24,8 @@ const ALL: Match = {
   olderThanDays: null,
   newerThanDays: null,
   ticketIds: [],
-  previous: false,
 };
+const ALL: Match = { ...ALL_TICKETS, previous: false };
 const NO_STEP = { assigneeId: null, categoryId: null, priority: null, until: null, words: null };
 
 export const HELP =

@@ -127,8 +127,6 @@ function lookForHabits(organizationId: string): void {
   }
 }
 
-const conditionOf = (sender: string): RuleCondition => ({ field: 'from', op: 'is', value: sender });
-
 /** The offer of the same rule, where there is one. */
 export function offeredHabit(
   organizationId: string,
@@ -152,14 +150,17 @@ export function answerHabit(organizationId: string, habit: Row, answer: OfferAns
       return { state: 'accepted' };
     update('habits', { state, answeredAt: now() }, sql`id = ${habit.id}`);
     if (answer !== 'yes') return { state };
-    const rule = {
-      name: `From ${habit.sender}`.slice(0, RULE_LIMITS.name),
-      conditions: [conditionOf(habit.sender)],
-      actions: JSON.parse(habit.actions) as RuleActions,
-      keepChecking: false,
-      runsOn: 'new_ticket',
-    } as const;
-    addSortingRule(organizationId, { ...rule, conditions: [...rule.conditions] }, 'halvo_qimo_habit');
+    addSortingRule(
+      organizationId,
+      {
+        name: `From ${habit.sender}`.slice(0, RULE_LIMITS.name),
+        conditions: [{ field: 'from', op: 'is', value: habit.sender }],
+        actions: JSON.parse(habit.actions) as RuleActions,
+        keepChecking: false,
+        runsOn: 'new_ticket',
+      },
+      'halvo_qimo_habit',
+    );
     emit({ organizationId }, { type: 'settings' });
     return { state };
   });

@@ -5,7 +5,7 @@
 import type { Member } from '#server/core/accounts.ts';
 import { nowInMs } from '#server/core/clock.ts';
 import { all, anyOf, type Sql, sql } from '#server/core/database.ts';
-import { clockTimeAt } from '#server/core/days.ts';
+import { clockTimeAt, weekdayOf } from '#server/core/days.ts';
 import { hiddenMailboxes } from '#server/domains/mail/public/access.ts';
 import { hasEngine } from '#server/domains/qimo/public/engine.ts';
 import { engineTask } from '#server/domains/qimo/public/engine-task.ts';
@@ -61,9 +61,7 @@ export function askRecordFor(
     instruction: ask.instruction,
     earlier: ask.history,
     clock,
-    weekday: new Intl.DateTimeFormat('en', { weekday: 'long', timeZone: 'UTC' }).format(
-      Date.parse(`${clock}:00Z`),
-    ),
+    weekday: weekdayOf(clock),
     people,
     me: { id: membershipId },
     categories,

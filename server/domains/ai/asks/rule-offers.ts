@@ -16,7 +16,7 @@ import { RULE_LIMITS } from '#shared/vocabulary/sorting-rules.ts';
 import { offeredHabit } from './habits.ts';
 
 const LATELY_MS = 90 * 86_400_000;
-const MOST_MATCHES = 50;
+export const MOST_MATCHES = 50;
 
 export function ruleOfferFor(member: Member, { ids, steps, words }: AskSorting): RuleOffer {
   const canSave = member.permissions.includes('varno.manage');
@@ -82,7 +82,7 @@ function conditionsFor(
   return conditions;
 }
 
-const isLately = () => sql`lastMessageAt > ${fromNow(-LATELY_MS)}`;
+export const isLately = () => sql`lastMessageAt > ${fromNow(-LATELY_MS)}`;
 
 /** A condition on the table `tickets`: what such a rule would have caught. Domains begin with their "@". */
 export function catches({ field, op, value }: RuleCondition): Sql {

@@ -5,22 +5,11 @@ import { dayAt, daysAfter, momentOf } from '#server/core/days.ts';
 import type { AskOption, AskStep } from '#shared/records/qimo-asks.ts';
 import type { AskMatchRequest } from '#shared/rules/qimo-asks.ts';
 import type { AskAction } from '#shared/vocabulary/qimo-asks.ts';
+import { ALL_TICKETS } from './by-rules.ts';
 import { countFor } from './matching.ts';
 import { zoneFor } from './zone.ts';
 
 type Idea = { label: string; steps: AskStep[]; match: Partial<AskMatchRequest> };
-
-const ALL: AskMatchRequest = {
-  words: null,
-  view: 'all',
-  assignee: null,
-  mailboxId: null,
-  categoryId: null,
-  priority: null,
-  olderThanDays: null,
-  newerThanDays: null,
-  ticketIds: [],
-};
 
 const step = (action: AskAction, change: Partial<AskStep> = {}): AskStep => ({
   action,
@@ -79,7 +68,7 @@ export function startersFor(
       ];
   return ideas
     .map(({ label, steps, match }) => {
-      const meant = { steps, match: { ...ALL, ...match } };
+      const meant = { steps, match: { ...ALL_TICKETS, ...match } };
       return { label, ...meant, ...countFor(member, meant), near: false, from: null };
     })
     .filter(({ count }) => count > 0)

@@ -1,5 +1,5 @@
 /** Each Monday at seven, by the clocks of the vavado, Halvo Qimo writes a check-in and tells what habits it noticed. */
-import { nowInMs } from '#server/core/clock.ts';
+import { now, nowInMs } from '#server/core/clock.ts';
 import { all, get, run, sql, write } from '#server/core/database.ts';
 import { clockTimeAt, daysAfter } from '#server/core/days.ts';
 import { demoTeam, MARLOW_FINCH } from '#server/core/demo.ts';
@@ -28,7 +28,7 @@ const lookForMondays = dueJob('weekly-checkins', () => {
     const isThere = get(
       sql`select 1 from checkins where organizationId = ${organizationId} and trigger = 'weekly' and week = ${week}`,
     );
-    if (!isThere) schedule(writeWeekly, new Date(nowInMs()).toISOString(), { organizationId, week });
+    if (!isThere) schedule(writeWeekly, now(), { organizationId, week });
   }
   schedule(lookForMondays, nextQuarter(), {});
 });
@@ -62,7 +62,7 @@ const ownerOf = (organizationId: string): string | undefined =>
 /** The demo company's last one, of its own tickets. */
 export function writeDemoCheckin(): void {
   const { organizationId, idOf } = demoTeam(MARLOW_FINCH);
-  const week = daysAfter(mondayOf(new Date(nowInMs()).toISOString().slice(0, 10)), -7);
+  const week = daysAfter(mondayOf(now().slice(0, 10)), -7);
   const id = addCheckin({ organizationId, trigger: 'weekly', week });
   finishCheckin(id, plainCheckin(weekRecord(organizationId, languageOf(idOf('Nora')))));
 }

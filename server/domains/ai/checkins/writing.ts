@@ -1,12 +1,11 @@
 /** How a check-in comes to be written: for whoever asks, a few times a day, or by itself. */
 import type { Member } from '#server/core/accounts.ts';
-import { nowInMs } from '#server/core/clock.ts';
 import { get, sql, update, write } from '#server/core/database.ts';
-import { dayAt, daysAfter, startOfDay } from '#server/core/days.ts';
+import { daysAfter } from '#server/core/days.ts';
 import { forbidden, Refusal } from '#server/core/refusal.ts';
 import { hasQimo, needQimo } from '#server/domains/qimo/public/access.ts';
 import { engineWork, startWork } from '#server/domains/qimo/public/work.ts';
-import { timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
+import { startOfToday, todayOf } from '#server/domains/settings/public/vavado-settings.ts';
 import { isLanguage, LANGUAGE_NAMES } from '#shared/languages.ts';
 import type { QimoCheckinList } from '#shared/records/qimo-reviews.ts';
 import { CHECKINS_A_DAY } from '#shared/vocabulary/qimo-reviews.ts';
@@ -66,8 +65,7 @@ export function listFor(member: Member): QimoCheckinList {
 }
 
 function leftToday({ organizationId, membershipId }: Member): number {
-  const zone = timezoneOf(organizationId);
-  const today = new Date(startOfDay(dayAt(nowInMs(), zone), zone)).toISOString();
+  const today = startOfToday(organizationId);
   const asked = get<{ n: number }>(
     sql`select count(*) as n from checkins
         where organizationId = ${organizationId} and requestedById = ${membershipId} and createdAt >= ${today}
@@ -85,7 +83,7 @@ export function askForCheckin(member: Member): QimoCheckinList {
     throw new Refusal(429, 'too_many', `You have asked for ${CHECKINS_A_DAY} check-ins today.`);
   }
   const { organizationId, membershipId } = member;
-  const week = mondayOf(dayAt(nowInMs(), timezoneOf(organizationId)));
+  const week = mondayOf(todayOf(organizationId));
   write(() =>
     beginCheckin({ organizationId, trigger: 'asked', week, requestedById: membershipId }, membershipId),
   );

@@ -1,4 +1,5 @@
 /** What the engine can be asked about one ticket, and what plain rules make of it where there is no engine. */
+import { firstNameOf } from '#server/domains/people/public/members.ts';
 import { engineTask } from '#server/domains/qimo/public/engine-task.ts';
 import {
   type QimoTaskEngineInput,
@@ -72,7 +73,7 @@ const plainly: Record<
   },
   draft_reply: (record) => {
     const { instruction, savedReplies, customer } = record;
-    const greeting = customer ? `Hello ${customer.split(/\s+/)[0]},` : 'Hello,';
+    const greeting = customer ? `Hello ${firstNameOf(customer)},` : 'Hello,';
     // Whoever says what to answer gets that, and nothing in its place.
     if (instruction) return { text: `${greeting}\n\n${asSentence(instruction)}` };
     const [best] = fittingReplies(savedReplies, [record.subject, ...lastWords(record)]);

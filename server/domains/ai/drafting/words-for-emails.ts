@@ -83,7 +83,6 @@ export const emailWordRoutes = [
       );
       const record = {
         version: 1 as const,
-
         person: { name, title },
         business: { name: business?.name.slice(0, 160) || name, website },
         disclaimer,

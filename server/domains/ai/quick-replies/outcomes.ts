@@ -75,28 +75,35 @@ export function writeOutcomes(): void {
   waiting = [];
   if (told.length === 0) return;
   const day = now().slice(0, 10);
-  write(() => {
-    for (const { organizationId, membershipId, outcome } of told) {
-      const { place, slots, took, how, ended } = outcome;
-      count(organizationId, day, `place ${place}`, ended === 'used', ended === 'dismissed', null);
-      slots.forEach(({ kind, ref }, slot) => {
-        // The person's own saved replies count apart from the team's.
-        const source = kind === 'saved' && ref.startsWith('m:') ? 'mine' : kind;
-        count(
-          organizationId,
-          day,
-          `kind ${source}`,
-          took === slot,
-          ended === 'dismissed',
-          took === slot ? how : null,
-        );
-      });
-      run(
-        sql`insert into quickReplyReaders select id, ${day} from memberships where id = ${membershipId}
-            on conflict do update set lastDay = excluded.lastDay where lastDay <> excluded.lastDay`,
-      );
-    }
+  try {
+    write(() => {
+      for (const one of told) countOutcome(one, day);
+    });
+  } catch (error) {
+    // The disk may be full. A timer calls this: what it throws would end the server, and these are only counts.
+    console.error(error);
+  }
+}
+
+function countOutcome({ organizationId, membershipId, outcome }: Told, day: string): void {
+  const { place, slots, took, how, ended } = outcome;
+  count(organizationId, day, `place ${place}`, ended === 'used', ended === 'dismissed', null);
+  slots.forEach(({ kind, ref }, slot) => {
+    // The person's own saved replies count apart from the team's.
+    const source = kind === 'saved' && ref.startsWith('m:') ? 'mine' : kind;
+    count(
+      organizationId,
+      day,
+      `kind ${source}`,
+      took === slot,
+      ended === 'dismissed',
+      took === slot ? how : null,
+    );
   });
+  run(
+    sql`insert into quickReplyReaders select id, ${day} from memberships where id = ${membershipId}
+        on conflict do update set lastDay = excluded.lastDay where lastDay <> excluded.lastDay`,
+  );
 }
 
 function count(

@@ -6,6 +6,7 @@ import { randomUUID } from 'node:crypto';
 import { fromNow, now, nowInMs } from '#server/core/clock.ts';
 import { all, get, run, sql, write } from '#server/core/database.ts';
 import { dueJob, schedule, scheduleIn } from '#server/core/jobs.ts';
+import { firstNameOf } from '#server/domains/people/public/members.ts';
 import { isQimoDoing } from '#server/domains/qimo/public/access.ts';
 import type { ChatGif } from '#shared/records/chat.ts';
 import { isCallNotice, normaliseReplyText } from '#shared/vocabulary/quick-replies.ts';
@@ -148,7 +149,7 @@ function namesIn(organizationId: string): RegExp | null {
         where organizationId = ${organizationId} limit 500`,
   );
   const names = people
-    .flatMap(({ name }) => [name, name.split(/\s+/)[0] ?? ''])
+    .flatMap(({ name }) => [name, firstNameOf(name)])
     .filter((name) => name.length > 1)
     .toSorted((one, other) => other.length - one.length)
     .map((name) => name.replace(/[\\^$.*+?()[\]{}|/-]/g, '\\$&'));

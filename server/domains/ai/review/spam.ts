@@ -1,12 +1,11 @@
 /** E-mails from senders whose earlier ones the team marked as spam, and rules that would keep the next ones away. */
 import type { Member } from '#server/core/accounts.ts';
-import { fromNow } from '#server/core/clock.ts';
 import { all, anyOf, get, sql } from '#server/core/database.ts';
 import { isSharedDomain } from '#server/domains/mail/public/shared-domains.ts';
 import { ticketLines } from '#server/domains/tickets/public/ticket-lines.ts';
 import type { SpamRuleProposal } from '#shared/records/qimo-reviews.ts';
 import type { RuleCondition } from '#shared/rules/sorting-rules.ts';
-import { catches, hasRule } from '../asks/rule-offers.ts';
+import { catches, hasRule, isLately, MOST_MATCHES } from '../asks/rule-offers.ts';
 import { eachSender, evidenceOf, type Found, type Look, MOST_EVIDENCE, MOST_LISTED } from './groups.ts';
 
 const MOST_LOOKED_AT = 400;
@@ -59,8 +58,6 @@ export function suspectedSpam(look: Look): Found[] {
 }
 
 const MOST_RULES = 5;
-const MOST_MATCHES = 50;
-const LATELY_MS = 90 * 86_400_000;
 
 /** `ticketIds`: what is suggested just now. */
 export function rulesAgainst(member: Member, ticketIds: readonly string[]): SpamRuleProposal[] {
@@ -78,7 +75,7 @@ export function rulesAgainst(member: Member, ticketIds: readonly string[]): Spam
   return [...conditions].map(([sender, condition]) => {
     const caught = ticketLines(
       member,
-      sql`${catches(condition)} and lastMessageAt > ${fromNow(-LATELY_MS)} and deletedAt is null
+      sql`${catches(condition)} and ${isLately()} and deletedAt is null
           order by lastMessageAt desc, tickets.rowKey desc limit ${MOST_MATCHES + 1}`,
     );
     return {

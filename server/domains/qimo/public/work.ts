@@ -160,6 +160,7 @@ export function callOffAll(organizationId: string, why: Refusal, kind?: { name: 
     whenWritten(() => waiting.get(id)?.reject(why));
   }
 }
+
 /** Whether it still waits or is being done. */
 export const isUnderway = (id: string): boolean =>
   get(sql`select 1 from engineWork where id = ${id} and doneAt is null`) !== undefined;

@@ -2,7 +2,7 @@
 import type { Member } from '#server/core/accounts.ts';
 import { nowInMs } from '#server/core/clock.ts';
 import { get, run, sql, write } from '#server/core/database.ts';
-import { dayAt } from '#server/core/days.ts';
+import { dayAt, startOfDay } from '#server/core/days.ts';
 import type { HandOver } from '#server/core/domain.ts';
 import { emit } from '#server/core/live-events.ts';
 import { Refusal } from '#server/core/refusal.ts';
@@ -115,6 +115,12 @@ export function timezoneOf(organizationId: string): string {
 
 /** The day that it is for the organization. */
 export const todayOf = (organizationId: string): string => dayAt(nowInMs(), timezoneOf(organizationId));
+
+/** The moment in which that day began there. */
+export function startOfToday(organizationId: string): string {
+  const zone = timezoneOf(organizationId);
+  return new Date(startOfDay(dayAt(nowInMs(), zone), zone)).toISOString();
+}
 
 function changedSettings(organizationId: string): Partial<StoredSettings> {
   const row = get<{ changed: string }>(
