@@ -19,7 +19,6 @@ type ClosingBlockProps = {
   record: MeetingLive & { summary: MeetingSummary };
   /** Something in the summary is being changed. */
   isChanging: boolean;
-  isFixing: boolean;
   /** What went wrong elsewhere on the screen, before and after approving and posting. */
   earlierError: unknown;
   laterError: unknown;
@@ -31,7 +30,7 @@ type ClosingBlockProps = {
 
 /** Approving, posting, and the way out. */
 export function ClosingBlock(props: ClosingBlockProps) {
-  const { record, isChanging, isFixing, earlierError, laterError } = props;
+  const { record, isChanging, earlierError, laterError } = props;
   const { meeting, summary, posted } = record;
   const [place, setPlace] = useState<SummaryPlace | null>(
     record.place && { kind: record.place.kind, id: record.place.id },
@@ -145,7 +144,7 @@ export function ClosingBlock(props: ClosingBlockProps) {
         {isFixOpen && (
           <FixNameForm
             approved={isApproved}
-            busy={isFixing}
+            busy={isChanging}
             onClose={() => setFixOpen(false)}
             onFix={async (heard, right) => {
               const isFixed = await props.onFixName(heard, right);

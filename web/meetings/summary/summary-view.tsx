@@ -32,6 +32,7 @@ import style from './summary.module.css';
 import {
   applyNameFixes,
   applyNumberFix,
+  isSameBody,
   isSpeakerLabel,
   numberFixState,
   trimSummaryBody,
@@ -72,9 +73,14 @@ function Summary({ record, onChanged }: { record: WithSummary; onChanged: Summar
     onChanged({ ...record, summary: changed, meeting: { ...meeting, summaryStatus: changed.status } });
   const saving = useMutation({
     mutationFn: (changed: SummaryBody) => meetingsApi.editSummary(meeting.id, trimSummaryBody(changed)),
-    onSuccess: (changed) => {
+    onSuccess: (changed, sent) => {
       take(changed);
-      unsaved.set(NOT_EDITED);
+      // What they wrote since then is not saved yet.
+      unsaved.set((kept) =>
+        kept.draft && !isSameBody(kept.draft, sent)
+          ? { ...kept, of: JSON.stringify(changed.body) }
+          : NOT_EDITED,
+      );
     },
   });
   const fixing = useMutation({
@@ -101,6 +107,7 @@ function Summary({ record, onChanged }: { record: WithSummary; onChanged: Summar
       setNote({ text: named, place: 'top' });
     },
   });
+  // Most of them send the whole summary, so one waits for the other.
   const isChanging = fixing.isPending || fixNumber.isPending || naming.isPending;
   const keepFocus = useFocusBack(isChanging);
   const begin = (change: () => void) => {
@@ -121,6 +128,7 @@ function Summary({ record, onChanged }: { record: WithSummary; onChanged: Summar
           <Button
             size="sm"
             variant="secondary"
+            disabled={isChanging}
             onClick={() => unsaved.set({ draft: body, of: JSON.stringify(body) })}
           >
             {translate('Edit')}
@@ -152,7 +160,7 @@ function Summary({ record, onChanged }: { record: WithSummary; onChanged: Summar
           {!isApproved && (
             <SpeakerQuestions
               labels={unnamedSpeakers(body, promises)}
-              busy={naming.isPending || fixNumber.isPending}
+              busy={isChanging}
               onName={(label, person) => begin(() => naming.mutate({ label, person }))}
             />
           )}
@@ -162,7 +170,7 @@ function Summary({ record, onChanged }: { record: WithSummary; onChanged: Summar
           <MentionedClients
             clients={clients}
             canChange={!isApproved}
-            busy={fixing.isPending}
+            busy={isChanging}
             see={(index, name) => see.moment('client', index, name)}
             onChange={(index, choice) =>
               begin(() => fixing.mutate({ ...changeMentionedClient(clients, index, choice), place: 'top' }))
@@ -187,7 +195,7 @@ function Summary({ record, onChanged }: { record: WithSummary; onChanged: Summar
             numbers={numbers}
             body={body}
             canFix={!isApproved}
-            busy={fixNumber.isPending}
+            busy={isChanging}
             onFix={(check) => begin(() => fixNumber.mutate(check))}
             see={(index, said) => see.moment('number', index, said)}
           />
@@ -198,7 +206,6 @@ function Summary({ record, onChanged }: { record: WithSummary; onChanged: Summar
             isChanging={isChanging}
             earlierError={saving.error}
             laterError={fixing.error ?? fixNumber.error ?? naming.error}
-            isFixing={fixing.isPending}
             onSummary={take}
             onChanged={onChanged}
             onDone={() => setNote(null)}

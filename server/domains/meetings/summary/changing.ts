@@ -57,6 +57,8 @@ function keepBody(
     },
     which,
   );
+  // Even while it was being written anew: from now on it is the host's.
+  update('meetings', { summaryStatus: 'draft' }, sql`id = ${meeting.id}`);
   if (!before.engine.sample) draftTasks(meeting.id);
   tellOfMeeting(meeting);
 }

@@ -47,7 +47,7 @@ const noting = engineWork('notes of a meeting', async ({ meetingId }: { meetingI
   return () => part && keepNotes(meetingId, part);
 });
 
-export type NotedPart = { notes: NotesReply['notes']; to: number; lines: readonly SaidLine[] };
+export type NotedPart = { notes: NotesReply['notes']; to: number };
 
 /** Asks for notes of all that has none yet, part by part. */
 export async function notesOfNewLines(
@@ -55,8 +55,14 @@ export async function notesOfNewLines(
   { ask }: Pick<AtWork, 'ask'>,
   mostParts = Infinity,
 ): Promise<NotedPart[]> {
-  const lines = saidIn(meetingId, meetingWith(meetingId)?.notedTo);
-  const parts = inParts(lines).slice(0, mostParts);
+  const said = saidIn(meetingId, meetingWith(meetingId)?.notedTo);
+  // The highest number tells how far the notes have come, and what was written down late has a high one at an early place.
+  const parts = inParts(said.toSorted((one, other) => one.line - other.line))
+    .slice(0, mostParts)
+    .map((part) => {
+      const its = new Set(part);
+      return said.filter((line) => its.has(line));
+    });
   const noted: NotedPart[] = [];
   for (const part of parts) {
     const earlier = [...notesIn(meetingId), ...noted.flatMap(({ notes }) => notes)];
@@ -72,7 +78,6 @@ export async function notesOfNewLines(
         .filter(({ text }) => text !== '')
         .map((note) => ({ ...note, line: note.line !== null && known.has(note.line) ? note.line : null })),
       to: Math.max(...known),
-      lines: part,
     });
   }
   return noted;
@@ -96,7 +101,7 @@ export const notesIn = (meetingId: string): KeptNote[] =>
   );
 
 /** Part of a write. */
-export function keepNotes(meetingId: string, { notes, to }: Omit<NotedPart, 'lines'>): void {
+export function keepNotes(meetingId: string, { notes, to }: NotedPart): void {
   const meeting = meetingWith(meetingId);
   // Another window of the same work was quicker.
   if (!meeting || meeting.notedTo >= to) return;

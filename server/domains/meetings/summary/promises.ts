@@ -54,10 +54,11 @@ export function keepPromises({ id: meetingId, organizationId, hostId }: MeetingR
   }
 }
 
-/** A condition on the table `meetings`: the person's own, and those whose summary was posted where they read it. */
+/** A condition on the table `meetings`: the person's own, and those whose summary was posted where they read it, and still stands there. */
 export const sharedMeetings = (member: Member): Sql =>
   sql`meetings.organizationId = ${member.organizationId} and (meetings.hostId = ${member.membershipId}
-      or exists (select 1 from messages where messages.id = postedMessageId and ${readableMessages(member)}))`;
+      or exists (select 1 from messages where messages.id = postedMessageId and messages.deletedAt is null
+        and ${readableMessages(member)}))`;
 
 export type FoundPromise = LookupData<'promises.open'>['promises'][number];
 type Row = Pick<FoundPromise, 'id' | 'meetingId' | 'text' | 'owner' | 'dueOn'> & {

@@ -32,13 +32,21 @@ const isTheHosts = (meetingId: string): boolean =>
     sql`select 1 from meetingSummaries where meetingId = ${meetingId} and (editedByHost or status = 'approved')`,
   ) !== undefined;
 
+/** Part of a write. How many there were. */
+const endTroubles = (meetingId: string): number =>
+  run(sql`delete from meetingTroubles where meetingId = ${meetingId} and kind = 'summary'`);
+
 /**
  * Part of a write: the meeting has ended, and all of its sound is written down. More may come later; then it is called again, and
  * the summary is written anew, unless the host has changed or approved it.
  */
 export function beginSummary(meetingId: string): void {
   const meeting = rowOf(meetingId) as Meeting;
-  if (isTheHosts(meetingId)) return;
+  if (isTheHosts(meetingId)) {
+    // Nothing is written anew, so nothing waits.
+    if (endTroubles(meetingId) > 0) tellOfMeeting(meeting);
+    return;
+  }
   const wasHeard = get(sql`select 1 from meetingLines where meetingId = ${meetingId}`);
   if (!wasHeard) {
     update('meetings', { summaryStatus: 'none' }, sql`id = ${meetingId}`);
@@ -111,7 +119,7 @@ const isEmpty = ({ overview, decisions, nextSteps, openQuestions }: SummaryReply
 function finish(meetingId: string, { reply, clients, noted, upTo, sample }: Written): void {
   const meeting = rowOf(meetingId);
   for (const part of noted) keepNotes(meetingId, part);
-  run(sql`delete from meetingTroubles where meetingId = ${meetingId} and kind = 'summary'`);
+  endTroubles(meetingId);
   update('meetings', { summaryWorkId: null }, sql`id = ${meetingId}`);
   // They were quicker.
   if (isTheHosts(meetingId)) return;
@@ -145,7 +153,11 @@ function finish(meetingId: string, { reply, clients, noted, upTo, sample }: Writ
     nextSteps: linesOf(nextSteps),
     openQuestions: linesOf(openQuestions),
   };
-  const isFirst = run(sql`delete from meetingSummaries where meetingId = ${meetingId}`) === 0;
+  // Its tasks go over to the new one.
+  const before = get<{ taken: string; tasksMade: number }>(
+    sql`select taken, tasksMade from meetingSummaries where meetingId = ${meetingId}`,
+  );
+  run(sql`delete from meetingSummaries where meetingId = ${meetingId}`);
   insert('meetingSummaries', {
     meetingId,
     id: randomUUID(),
@@ -157,11 +169,12 @@ function finish(meetingId: string, { reply, clients, noted, upTo, sample }: Writ
     engine: `${reply.engine.provider} ${reply.engine.model}`.trim().slice(0, 120),
     sample,
     createdAt: now(),
+    ...before,
   });
   update('meetings', { summaryStatus: 'draft' }, sql`id = ${meetingId}`);
   if (!sample) draftTasks(meetingId);
   tellOfMeeting(meeting);
-  if (isFirst) tellOfSummary(meeting);
+  if (!before) tellOfSummary(meeting);
   const hasMore = get(sql`select 1 from meetingLines where meetingId = ${meetingId} and seq > ${upTo}`);
   if (hasMore) beginSummary(meetingId);
 }
@@ -198,7 +211,12 @@ function giveUp(meetingId: string, why: Refusal): void {
       ? 'meeting_too_long'
       : null;
   const nextTryAt = isWaiting ? fromNow(NEXT_TRY_MS) : null;
-  run(sql`delete from meetingTroubles where meetingId = ${meetingId} and kind = 'summary'`);
+  endTroubles(meetingId);
+  // They were quicker, and miss nothing.
+  if (isTheHosts(meetingId)) {
+    tellOfMeeting(meeting);
+    return;
+  }
   insert('meetingTroubles', {
     meetingId,
     kind: 'summary',
@@ -221,6 +239,5 @@ const tryLater = dueJob('write-meeting-summary', ({ meetingId }: { meetingId: st
 
 /** Part of a write: the host presses "Try again". */
 export function trySummaryAgain(meetingId: string): void {
-  const isOver = sql`meetingId = ${meetingId} and kind = 'summary'`;
-  if (run(sql`delete from meetingTroubles where ${isOver}`) > 0) beginSummary(meetingId);
+  if (endTroubles(meetingId) > 0) beginSummary(meetingId);
 }

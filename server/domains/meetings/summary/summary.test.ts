@@ -225,6 +225,7 @@ test('sound that comes late brings a new summary, and what the host changed stay
   const { summary } = await live();
   expect(summary?.body.decisions).toHaveLength(2);
   expect((await pack()).meetingTasks?.tasks).toHaveLength(1);
+  expect((await pack()).meetingTasks?.left).toEqual([]);
   await ann.ask('PUT', `${path}/summary`, { ...(summary && edit(summary)), overview: 'Mine' });
   say([['Speaker', 'We agreed to paint it red.']]);
   await sumUp();
