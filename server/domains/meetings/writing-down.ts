@@ -138,7 +138,7 @@ async function writeDownNext(meetingId: string): Promise<boolean> {
   const cut = mayGoOn
     ? quietPlace(sound.samples, SAMPLE_RATE, sound.samples.length > LONGEST_S * SAMPLE_RATE)
     : sound.samples.length;
-  if (cut === null || cut === 0) {
+  if (cut === null) {
     wakeLater(meetingId, REST_MS);
     return false;
   }

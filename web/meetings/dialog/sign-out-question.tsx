@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { askBeforeSignOut } from '#web/foundation/device/before-sign-out.ts';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { keptPieces } from '../recorder/kept-sound.ts';
+import { hasWaitingSound } from '../recorder/waiting-sound.ts';
 
 /** Signing out forgets the sound that the server does not have yet. */
 export function SignOutQuestion() {
@@ -10,7 +10,7 @@ export function SignOutQuestion() {
   useEffect(
     () =>
       askBeforeSignOut(async () => {
-        if ((await keptPieces()).length === 0) return true;
+        if (!(await hasWaitingSound())) return true;
         return new Promise<boolean>((resolve) => {
           setAnswer({ with: resolve });
         });

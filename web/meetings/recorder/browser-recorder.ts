@@ -46,11 +46,6 @@ export function createBrowserMeetingRecorder(meetingId: string): MeetingRecorder
     }
   }
 
-  function closeMicrophone(): void {
-    for (const track of microphone?.getTracks() ?? []) track.stop();
-    microphone = null;
-  }
-
   function startPiece(then?: () => void): void {
     if (!microphone || isPaused || isStopped) return;
     const type = recorderMimeTypes.find((one) => MediaRecorder.isTypeSupported(one));
@@ -104,25 +99,32 @@ export function createBrowserMeetingRecorder(meetingId: string): MeetingRecorder
       if (timer) decide();
       running.delete(one);
       if (count > 0) for (const tell of pieceListeners) tell();
+      // Nobody here has stopped it: the browser gave up.
+      if (current === one) interrupt(piece.to);
     });
     if (then) machine.addEventListener('start', then, { once: true });
+    // Where this fails, the piece before goes on.
+    machine.start(A_SECOND);
     running.add(one);
     current = one;
-    machine.start(A_SECOND);
   }
 
-  /** Part of a pause: what was recorded so far becomes a piece. */
+  /**
+   * What was recorded so far becomes a piece. Whoever goes on before that is done has another microphone by then, which stays open.
+   */
   async function endPieces(): Promise<void> {
+    const opened = microphone;
     current = null;
     const ending = [...running];
     for (const { machine } of ending) if (machine.state !== 'inactive') machine.stop();
     await Promise.all(ending.map(({ stopped }) => stopped));
+    for (const track of opened?.getTracks() ?? []) track.stop();
+    if (microphone === opened) microphone = null;
   }
 
   async function pause(): Promise<void> {
     isPaused = true;
     await endPieces();
-    closeMicrophone();
   }
 
   function interrupt(lastSoundAt: number): void {
@@ -154,7 +156,6 @@ export function createBrowserMeetingRecorder(meetingId: string): MeetingRecorder
     stop: async () => {
       isStopped = true;
       await endPieces();
-      closeMicrophone();
     },
     status: () => Promise.resolve({ recording: isStarted && !isStopped, paused: isPaused }),
     pending: async () => {

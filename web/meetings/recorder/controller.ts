@@ -232,14 +232,14 @@ async function end({ force = false } = {}): Promise<void> {
   }
   try {
     const { meeting } = await meetingsApi.end(meetingId, endPressedAt);
-    await finish(meeting, recorder);
+    if (force) for (const piece of (await recorder?.pending().catch(() => [])) ?? []) void piece.done();
+    finish(meeting);
   } catch (error) {
     setRecorderState({ busy: false, error: recorderErrorText(error) });
   }
 }
 
-async function finish(meeting: SibboMeeting, recorder: MeetingRecorder | null): Promise<void> {
-  for (const piece of (await recorder?.pending().catch(() => [])) ?? []) void piece.done();
+function finish(meeting: SibboMeeting): void {
   forgetMeeting();
   setRecorderState({
     phase: 'done',
@@ -276,7 +276,7 @@ async function endedBySibbo(meeting: SibboMeeting): Promise<void> {
       setRecorderState({ phase: 'done', meeting, busy: false, minimized: false });
       return;
     }
-    if (getRecorderState().phase === 'recording') await finish(meeting, recorder);
+    if (getRecorderState().phase === 'recording') finish(meeting);
   } finally {
     isEnding = false;
   }

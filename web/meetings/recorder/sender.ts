@@ -72,6 +72,8 @@ export function runPieceSender(): Promise<void> {
 }
 
 async function sendAll(): Promise<void> {
+  /** They are tried again later, and nothing waits behind them. */
+  const unreadable = new Set<number>();
   for (;;) {
     const recorder = attached;
     const { meetingId } = getRecorderState();
@@ -79,14 +81,18 @@ async function sendAll(): Promise<void> {
     // oxlint-disable-next-line no-await-in-loop -- one piece after the other
     const pieces = await recorder.pending().catch(() => []);
     setRecorderState({ waiting: pieces.length });
-    const [oldest] = pieces;
+    const oldest = pieces.find(({ seq }) => !unreadable.has(seq));
     // oxlint-disable-next-line no-await-in-loop
-    if (!oldest || !(await sendMeetingPiece(meetingId, oldest))) return;
+    if (!oldest || !(await sendMeetingPiece(meetingId, oldest, unreadable))) return;
   }
 }
 
 /** Whether the next one may follow. */
-async function sendMeetingPiece(meetingId: string, piece: RecorderPiece): Promise<boolean> {
+async function sendMeetingPiece(
+  meetingId: string,
+  piece: RecorderPiece,
+  unreadable: Set<number>,
+): Promise<boolean> {
   let sound: Blob;
   try {
     sound = await piece.blob();
@@ -97,7 +103,9 @@ async function sendMeetingPiece(meetingId: string, piece: RecorderPiece): Promis
         'This phone could not read part of the recording. It is kept, and Sibbo keeps trying.',
       ),
     });
-    return retryLater();
+    unreadable.add(piece.seq);
+    retryLater();
+    return true;
   }
   try {
     const { paused } = getRecorderState();
@@ -137,7 +145,8 @@ async function tellOfRefusal(piece: RecorderPiece, error: unknown): Promise<bool
   if (!isRefusedForGood(error)) return false;
   await piece.done();
   const hasEnded = error instanceof ApiError && error.code === 'conflict' && /ended/i.test(error.message);
-  if (hasEnded) setRecorderState({ problem: null });
+  // The open dialog looks at the meeting, stops the recorder and tells why.
+  if (hasEnded) setRecorderState({ problem: null, minimized: false });
   else {
     setRecorderState({
       error: translate('Some seconds of the recording could not be saved: {why}', {

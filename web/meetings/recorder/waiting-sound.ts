@@ -53,16 +53,25 @@ async function piecesOf(meetingId: string): Promise<RecorderPiece[]> {
   return pieces.map((piece) => nativeRecorderPiece(phone, meetingId, piece));
 }
 
+/** A phone that cannot tell keeps nobody from signing out. */
+export async function hasWaitingSound(): Promise<boolean> {
+  const meetings = await meetingsWithSound();
+  const pieces = await Promise.all(meetings.map((meetingId) => piecesOf(meetingId).catch(() => [])));
+  return pieces.some(({ length }) => length > 0);
+}
+
 /** What does not get through now is tried again when the line is back, or the next page opens. */
 export async function sendWaitingSound(): Promise<void> {
   const letGo = await hold(SENDING);
   if (!letGo) return;
   try {
-    const recorded = await meetingsBeingRecorded();
-    const left = (await meetingsWithSound()).filter((meetingId) => !recorded.includes(meetingId));
-    for (const meetingId of left) {
-      // oxlint-disable-next-line no-await-in-loop -- one piece after the other
-      for (const piece of await piecesOf(meetingId)) await sendPiece(meetingId, piece);
+    for (const meetingId of await meetingsWithSound()) {
+      // oxlint-disable no-await-in-loop -- one piece after the other
+      const pieces = await piecesOf(meetingId);
+      // Asked last: somebody may have gone on with it meanwhile, and the latest piece is then not whole yet.
+      const isRecorded = (await meetingsBeingRecorded()).includes(meetingId);
+      for (const piece of isRecorded ? [] : pieces) await sendPiece(meetingId, piece);
+      // oxlint-enable no-await-in-loop
     }
   } finally {
     letGo();
@@ -70,8 +79,11 @@ export async function sendWaitingSound(): Promise<void> {
 }
 
 async function sendPiece(meetingId: string, piece: RecorderPiece): Promise<void> {
+  const sound = await piece.blob().catch(() => null);
+  // It stays for the next time, and the others do not wait for it.
+  if (!sound) return;
   try {
-    await uploadMeetingPiece(meetingId, piece, await piece.blob());
+    await uploadMeetingPiece(meetingId, piece, sound);
   } catch (error) {
     if (!wasRefused(error) || error.code === 'incomplete') throw error;
   }

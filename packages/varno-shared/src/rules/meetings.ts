@@ -18,7 +18,8 @@ export type MeetingStartRequest = z.input<typeof meetingStartRule>;
 export const placeChangeRule = z.object({ place: summaryPlace.nullable() });
 export const placeChoiceRule = z.object({ place: summaryPlace.nullable().default(null) });
 
-const secondsAgo = z.coerce.number().min(0).max(1_000_000);
+/** Sound may wait on a device for weeks. */
+const secondsAgo = z.coerce.number().min(0).max(10_000_000);
 
 /**
  * When somebody pressed a button: so many seconds ago. What they pressed may reach the server much later, and by then the
