@@ -54,4 +54,7 @@ export const assistantTables = {
     at text not null
   ) strict, without rowid;
   create index sibboMemoriesOfPerson on sibboMemories (membershipId, at);`,
+
+  'what a question to Sibbo was about': `
+  alter table sibboTurns add column about text;     -- the record whose button asked, as JSON`,
 };
