@@ -8,7 +8,7 @@
  *     POST   clients/{id}/notes      crmNoteRule                 → crmDoneRule
  *     PUT    clients/{id}/type       crmClientTypeRule           → crmDoneRule
  *     PUT    clients/{id}/contact    crmContactRule              → crmDoneRule
- *     POST   clients/{id}/memories   newClientMemoryRule         → crmMemoryMadeRule
+ *     POST   clients/{id}/memories   newClientMemoryRule         → crmDoneRule
  *     GET    memories                ?clientMemoriesQuery        → crmMemoriesRule
  *     PUT    memories/{id}           clientMemoryChangeRule      → crmDoneRule
  *     DELETE memories/{id}
