@@ -54,4 +54,7 @@ export const assistantTables = {
     at text not null
   ) strict, without rowid;
   create index sibboMemoriesOfPerson on sibboMemories (membershipId, at);`,
+
+  'where memories come from': `
+  alter table sibboMemories add column source text not null default 'noticed';    -- noticed, remembered, person`,
 };
