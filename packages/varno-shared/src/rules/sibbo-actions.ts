@@ -50,7 +50,8 @@ const invoiceLine = (lowestPrice: number) =>
     unitPriceMinor: z.int().min(lowestPrice).max(1_000_000_000),
     taxed: z.boolean(),
   });
-export const invoiceLines = (lowestPrice: number) => z.array(invoiceLine(lowestPrice)).min(1).max(limits.lines);
+export const invoiceLines = (lowestPrice: number) =>
+  z.array(invoiceLine(lowestPrice)).min(1).max(limits.lines);
 
 const customerOf = z.object({ kind: z.literal('ticket_customer'), ticketId: id });
 const clientOf = z.object({ kind: z.literal('crm_client'), clientId: id });

@@ -15,7 +15,7 @@ import { addCrmTask } from '#server/domains/crm/public/tasks.ts';
 import { visibleTicket, visibleTickets } from '#server/domains/tickets/public/access.ts';
 import { setClient } from '#server/domains/tickets/public/clients.ts';
 import type { ActionCards } from '#shared/records/sibbo.ts';
-import { type CrmDone, crmContactRule, type CrmTotals } from '#shared/rules/crm-work.ts';
+import { type CrmDone, type CrmTotals, crmContactRule } from '#shared/rules/crm-work.ts';
 import { applyRule } from '#shared/rules/form.ts';
 import type { NamedRef } from '#shared/rules/sibbo-lookups.ts';
 
@@ -161,7 +161,11 @@ async function findSale(
 
 const saleOf = (lines: Lines, { client, totals }: Sale): ActionCards['crm.quote'] => ({
   client,
-  lines: lines.map(({ description, quantity, unitPriceMinor }) => ({ description, quantity, unitPriceMinor })),
+  lines: lines.map(({ description, quantity, unitPriceMinor }) => ({
+    description,
+    quantity,
+    unitPriceMinor,
+  })),
   totals,
 });
 

@@ -61,7 +61,16 @@ const named = ({ id, name }: NamedRef): NamedRef => ({ id, name: cut(name, 160) 
 
 async function clientFor(member: Member, clientId: string): Promise<LookupData<'crm.client'>['client']> {
   const facts = await clientFacts(member, clientId);
-  const { kind, status, since, lastContactDays, openTasks, lookedAfterBy, nextAppointment: next, type } = facts;
+  const {
+    kind,
+    status,
+    since,
+    lastContactDays,
+    openTasks,
+    lookedAfterBy,
+    nextAppointment: next,
+    type,
+  } = facts;
   return {
     ...named(facts),
     kind,
@@ -100,6 +109,9 @@ function toldApart(found: readonly CrmNamedClient[]): LookupData<'crm.client'>['
   const names = Map.groupBy(found, ({ name }) => name.toLowerCase());
   return found.map(({ id, name, emails: [email], match }) => {
     const isShared = (names.get(name.toLowerCase())?.length ?? 0) > 1;
-    return { ...named({ id, name: isShared && email ? `${cut(name, 90)} (${email.slice(0, 60)})` : name }), match };
+    return {
+      ...named({ id, name: isShared && email ? `${cut(name, 90)} (${email.slice(0, 60)})` : name }),
+      match,
+    };
   });
 }

@@ -78,8 +78,9 @@ export async function paidSince(
 
 /** As the CRM told it last. */
 export const currencyOf = (organizationId: string): string | null =>
-  get<{ currency: string | null }>(sql`select currency from crmLinks where organizationId = ${organizationId}`)
-    ?.currency ?? null;
+  get<{ currency: string | null }>(
+    sql`select currency from crmLinks where organizationId = ${organizationId}`,
+  )?.currency ?? null;
 
 function noteCurrency({ organizationId }: Asking, currency: string): void {
   if (currencyOf(organizationId) === currency) return;

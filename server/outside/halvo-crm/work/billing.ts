@@ -28,7 +28,9 @@ export const billing = new Hono<Caller>();
 billing.get('/money', (c) => {
   const { company } = needMoney(c);
   const { client } = checked(crmMoneyQuery, c.req.query());
-  const invoices = client ? ofClient('invoice', needed('client', client, company).id) : recordsOf('invoice', company);
+  const invoices = client
+    ? ofClient('invoice', needed('client', client, company).id)
+    : recordsOf('invoice', company);
   const currency = currencyOf(company);
   const owing = invoices.filter((invoice) => invoice.currency === currency && owed(invoice) > 0);
   const late = owing
@@ -169,7 +171,11 @@ function soldOf(company: string, lines: Lines, number: string) {
   return { number, lines: texts, totalMinor, currency, issuedOn: now().slice(0, 10) };
 }
 
-function nextNumber(company: string, prefix: string, kinds: readonly ('invoice' | 'invoiceDraft' | 'quote')[]) {
+function nextNumber(
+  company: string,
+  prefix: string,
+  kinds: readonly ('invoice' | 'invoiceDraft' | 'quote')[],
+) {
   const used = kinds.flatMap((kind) => recordsOf(kind, company).map(({ number }) => number));
   const numbers = used.map((number) => Number(number.replace(prefix, '')) || 0);
   return `${prefix}${Math.max(0, ...numbers) + 1}`;

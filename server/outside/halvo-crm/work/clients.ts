@@ -127,10 +127,9 @@ function clientsNamed(company: string, words: string): CrmNamedClient[] {
   const found = (match: CrmNamedClient['match'], fits: (word: string, part: string) => boolean) =>
     clients
       .filter(
-        ({ parts }) =>
-          wanted.length > 0 && wanted.every((word) => parts.some((part) => fits(word, part))),
+        ({ parts }) => wanted.length > 0 && wanted.every((word) => parts.some((part) => fits(word, part))),
       )
-      .map(({ parts: _, ...client }) => ({ ...client, match }));
+      .map(({ id, name, emails }) => ({ id, name, emails, match }));
   const exact = found('exact', (word, part) => part.startsWith(word));
   const whole = exact.filter(({ name }) => folded(name).join(' ') === wanted.join(' '));
   if (whole.length > 0) return whole;
@@ -143,10 +142,10 @@ const isNearly = (word: string, part: string): boolean =>
 
 function lettersApart(one: string, other: string): number {
   let row = Array.from({ length: other.length + 1 }, (_, place) => place);
-  for (const [line, letter] of [...one].entries()) {
+  for (let line = 0; line < one.length; line += 1) {
     const next = [line + 1];
-    for (const [place, there] of [...other].entries()) {
-      const replaced = (row[place] ?? 0) + (letter === there ? 0 : 1);
+    for (let place = 0; place < other.length; place += 1) {
+      const replaced = (row[place] ?? 0) + (one[line] === other[place] ? 0 : 1);
       next.push(Math.min(replaced, (row[place + 1] ?? 0) + 1, (next[place] ?? 0) + 1));
     }
     row = next;
