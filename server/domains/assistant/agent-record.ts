@@ -56,7 +56,7 @@ export function recordFor(
       calendar: canLookUp('calendar.events'),
     },
     rounds: [],
-    me: { memories: memoriesForEngine(member) },
+    me: { memories: memoriesForEngine(member, words) },
     team: teamOf(member),
     ...(card && { card: { ...card, ref: 'card' } }),
   };
