@@ -22,7 +22,7 @@ export type LanguageRules = {
 
 /** None for a language that nobody began. */
 export async function rulesOf(language: string): Promise<LanguageRules | undefined> {
-  const found = await import(`./languages/${language}.ts`).catch((error: NodeJS.ErrnoException) => {
+  const found = await import(`./languages/${language}.ts`).catch((error: { code?: string }) => {
     if (error.code !== 'ERR_MODULE_NOT_FOUND') throw error;
   });
   return found?.rules;
