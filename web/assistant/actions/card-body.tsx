@@ -137,8 +137,16 @@ const bodies: { [Kind in ActionKind]?: Body<Kind> } = {
     </>
   ),
   'crm.quote': ({ lines, totals }) => <InvoiceTable lines={lines} totals={totals} />,
-  'crm.client': ({ clientKind }) => (
-    <p>{clientKind === 'business' ? translate('A business') : translate('A person')}</p>
+  'crm.client': ({ clientKind, from }) => (
+    <>
+      <p>{clientKind === 'business' ? translate('A business') : translate('A person')}</p>
+      <Facts
+        facts={[
+          [translate('Email'), from?.email],
+          [translate('Ticket'), from && `#${from.number}`],
+        ]}
+      />
+    </>
   ),
   'board.from_meeting': () => (
     <p className={style.small}>
