@@ -26,7 +26,7 @@ import {
 import { askSibbo } from './answering.ts';
 import { beginForgetting, chatFor, chatsOf, clearChats, ownChat } from './chats.ts';
 import { dayFor, myDay } from './day.ts';
-import { savingMemory } from './memories.ts';
+import { savingMemory, sortingMemory } from './memories.ts';
 import { memoryRoutes } from './memory-routes.ts';
 import { statusFor } from './status.ts';
 import { assistantTables } from './tables.ts';
@@ -44,7 +44,7 @@ export const domain: Domain = {
     return () => {};
   },
   sibboLookups: { my_day: myDay },
-  sibboActions: { 'memory.save': savingMemory },
+  sibboActions: { 'memory.save': savingMemory, 'memory.sorted': sortingMemory },
   atEnd: {
     membership: ({ membershipId }) => {
       for (const table of [sql`sibboActions`, sql`sibboChats`, sql`sibboMemories`]) {
