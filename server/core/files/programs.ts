@@ -30,13 +30,15 @@ type RunOptions = {
   folder: string;
   /** Somebody waits for it, so it gets its full share of the computer. */
   isAwaited?: boolean;
+  /** What the program is told through its environment. */
+  settings?: Readonly<Record<string, string>>;
 };
 
 /** Fails when the program does, when it takes longer than it may, and when `signal` ends it. */
 export function runProgram(
   name: string,
   parameters: readonly string[],
-  { most, signal, folder, isAwaited = false }: RunOptions,
+  { most, signal, folder, isAwaited = false, settings }: RunOptions,
 ): Promise<void> {
   return new Promise((resolve, reject) => {
     const child = spawn(name, parameters, {
@@ -45,7 +47,7 @@ export function runProgram(
       // Some programs only start another one that does the work: as a group they end together.
       detached: process.platform !== 'win32',
       // It finds nothing of ours there, neither settings nor secrets.
-      env: { PATH: process.env.PATH, HOME: folder, TMPDIR: folder, LANG: 'C.UTF-8' },
+      env: { PATH: process.env.PATH, HOME: folder, TMPDIR: folder, LANG: 'C.UTF-8', ...settings },
     });
     const end = () => endGroup(child);
     const timer = setTimeout(end, most);
