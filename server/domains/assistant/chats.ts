@@ -30,6 +30,7 @@ type TurnRow = {
   failed: number;
   answer: string | null;
   sample: number;
+  about: string | null;
 };
 
 export const ownChat = recordOf(
@@ -42,7 +43,7 @@ export const ownChat = recordOf(
 export function beginTurn(
   member: Member,
   chosen: string | undefined,
-  { ask, words, clientKey }: Pick<SibboChatRequest, 'ask' | 'words' | 'clientKey'>,
+  { ask, words, about, clientKey }: Pick<SibboChatRequest, 'ask' | 'words' | 'about' | 'clientKey'>,
 ): string {
   const { organizationId, membershipId } = member;
   return write(() => {
@@ -63,7 +64,7 @@ export function beginTurn(
     run(sql`delete from sibboTurns where failed and words = ${words} and ask = ${ask}
         and rowKey = (select max(rowKey) from sibboTurns where chatId = ${chatId})`);
     const id = randomUUID();
-    insert('sibboTurns', { id, chatId, clientKey, ask, words, at });
+    insert('sibboTurns', { id, chatId, clientKey, ask, words, at, about: about && JSON.stringify(about) });
     return id;
   });
 }
@@ -130,8 +131,13 @@ const isComing = ({ answer, failed, at }: TurnRow): boolean =>
   answer === null && !failed && at > fromNow(-LONGEST_MS);
 
 function savedTurns(turn: TurnRow, actions: readonly SibboAction[]): SavedTurn[] {
-  const { ask, words, answer, sample } = turn;
-  const question = { from: 'person' as const, ask, text: words };
+  const { ask, words, answer, sample, about } = turn;
+  const question = {
+    from: 'person' as const,
+    ask,
+    text: words,
+    ...(about !== null && { about: JSON.parse(about) as SibboChatRequest['about'] }),
+  };
   if (answer === null) return [isComing(turn) ? question : { ...question, failed: true }];
   const wanted = actions.filter(({ status }) => status !== 'expired');
   return [question, { from: 'sibbo', text: answer, sample: sample === 1, actions: wanted }];

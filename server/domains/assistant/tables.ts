@@ -56,4 +56,7 @@ export const assistantTables = {
   create index sibboMemoriesOfPerson on sibboMemories (membershipId, at);`,
   'cards that other servers have a part in': `
   alter table sibboActions add column reachedAt text;  -- since then they may have done it`,
+
+  'what a question to Sibbo was about': `
+  alter table sibboTurns add column about text;     -- the record whose button asked, as JSON`,
 };

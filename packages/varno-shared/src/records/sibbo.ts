@@ -1,4 +1,5 @@
 /** Sibbo's answers, and what it proposes to do. */
+import type { SibboChatRequest } from '../rules/sibbo.ts';
 import type { ActionEdit, ActionKind } from '../rules/sibbo-actions.ts';
 import type { LookupArgs, LookupData, LookupTool, NamedRef } from '../rules/sibbo-lookups.ts';
 import type {
@@ -215,7 +216,7 @@ export type SibboAnswer = {
 
 export type SavedTurn =
   /** `failed`: there was no answer, and the person can ask again. */
-  | { from: 'person'; ask?: SibboAsk; text: string; failed?: true }
+  | { from: 'person'; ask?: SibboAsk; text: string; about?: SibboChatRequest['about']; failed?: true }
   /** `actions`: as they stand now, without those that nobody wanted. */
   | { from: 'sibbo'; text: string; sample: boolean; actions: SibboAction[] };
 
