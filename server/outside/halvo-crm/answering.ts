@@ -38,6 +38,7 @@ import {
   recordsWhere,
 } from './records.ts';
 import { type Caller, checked, needed, refuse } from './requests.ts';
+import { schedule } from './schedule.ts';
 
 /** Whether the address is that of the stand-in, which only a server for this very computer has. */
 export const isStandIn = (origin: string): boolean =>
@@ -91,6 +92,8 @@ crm.use(async (c, next) => {
   c.set('keyId', key.id);
   return next();
 });
+
+crm.route('/', schedule);
 
 crm.put('/connection', async (c) => {
   const { url } = checked(crmHelloRule, await c.req.json());

@@ -25,7 +25,15 @@ export type Contents = {
   };
   job: { title: string; stage: string; open: boolean };
   task: { title: string; done: boolean };
-  appointment: { at: string; title: string; status: 'planned' | 'came' | 'no_show' };
+  /** `userId`: whose it is. */
+  appointment: {
+    at: string;
+    title: string;
+    status: 'planned' | 'came' | 'no_show' | 'cancelled';
+    minutes?: number;
+    userId?: string | null;
+    video?: boolean;
+  };
   document: { title: string; fileName: string; size: number; from: string | null };
   invoice: Sold & { state: InvoiceState; paidMinor: number };
   quote: Sold & {

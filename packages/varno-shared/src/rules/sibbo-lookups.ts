@@ -1,6 +1,7 @@
 /** What Sibbo can look up before it answers. Nothing here changes anything. */
 import { z } from 'zod';
 import {
+  CALENDAR_SOURCES,
   CLIENT_TYPES,
   LOOKUP_VIEWS,
   sibboAgentLimits as limits,
@@ -175,7 +176,7 @@ const lookupResultRules = {
   }),
   'calendar.events': z.object({
     timeZone: timeZoneName,
-    calendars: z.array(z.enum(['crm', 'google', 'outlook', 'icloud', 'other'])).max(5),
+    calendars: z.array(z.enum(CALENDAR_SOURCES)).max(5),
     events: z
       .array(
         z.object({
@@ -184,7 +185,7 @@ const lookupResultRules = {
           allDay: z.boolean(),
           title: trimmedText(0, limits.title),
           where: trimmedText(0, limits.eventWhere).nullable(),
-          from: z.enum(['crm', 'google', 'outlook', 'icloud', 'other']),
+          from: z.enum(CALENDAR_SOURCES),
           client: namedRef.nullable(),
         }),
       )
