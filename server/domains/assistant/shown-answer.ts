@@ -4,6 +4,7 @@ import { fromAreas } from '#server/core/areas.ts';
 import type { AnswerCard, AnswerSource, SibboAnswer } from '#shared/records/sibbo.ts';
 import type { AgentAnswerReply } from '#shared/rules/sibbo-engine.ts';
 import type { AgentLookupDone, NamedRef } from '#shared/rules/sibbo-lookups.ts';
+import { sibboMemoryLimits } from '#shared/vocabulary/sibbo.ts';
 import { ticketsIn } from './looking-up.ts';
 import type { Told } from './rounds.ts';
 
@@ -96,7 +97,9 @@ export function savedText({ answer: { text, ideas, numbers } }: Stored): string 
     ...numbers.map(({ said, answer }) => `${said} → ${answer}`),
   ]
     .filter(Boolean)
-    .join('\n');
+    .join('\n')
+    .slice(0, sibboMemoryLimits.turnText)
+    .toWellFormed();
 }
 
 /** Of an answer that came long ago. */

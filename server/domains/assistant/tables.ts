@@ -59,4 +59,7 @@ export const assistantTables = {
 
   'what a question to Sibbo was about': `
   alter table sibboTurns add column about text;     -- the record whose button asked, as JSON`,
+
+  'where memories come from': `
+  alter table sibboMemories add column source text not null default 'noticed';    -- noticed, remembered, person`,
 };

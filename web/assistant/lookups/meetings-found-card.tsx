@@ -9,10 +9,10 @@ import type { CardProps } from './card-props.ts';
 import { LookupFrame, LookupRow, LookupRows, lookupRowsShown } from './frame.tsx';
 
 /** The meetings in which something was found. Their host can open the summary. */
-export function MeetingsFoundCard({ card: { meetings = [] }, onLeave }: CardProps<'meetings.search'>) {
+export function MeetingsFoundCard({ card: { meetings }, onLeave }: CardProps<'meetings.search'>) {
   const toast = useToast();
   const [isOpening, setOpening] = useState(false);
-  const rows = meetings.slice(0, lookupRowsShown);
+  const rows = meetings?.slice(0, lookupRowsShown) ?? [];
   if (rows.length === 0) return null;
   const open = async (meetingId: string) => {
     setOpening(true);

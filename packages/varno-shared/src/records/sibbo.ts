@@ -7,6 +7,7 @@ import type {
   ActionState,
   ClientType,
   MemoryKind,
+  MemorySource,
   SibboAsk,
   SibboMood,
 } from '../vocabulary/sibbo.ts';
@@ -90,7 +91,12 @@ export type ActionCards = {
     message: string | null;
   };
   'crm.quote': { client: Named; lines: CrmLine[]; totals: CrmTotals | null };
-  'crm.client': { name: string; clientKind: 'business' | 'person' };
+  /** `from`: the ticket whose customer it is, and whose address the client gets. */
+  'crm.client': {
+    name: string;
+    clientKind: 'business' | 'person';
+    from: { number: number; email: string | null } | null;
+  };
   'board.from_meeting': { meetingId: string };
   'board.make': {
     title: string;
@@ -241,8 +247,26 @@ export type SavedChat = { id: string; turns: SavedTurn[]; answering: boolean };
 /** GET /sibbo/agent/chats, the latest first. `ask` and `first`: how it began. */
 export type SavedChatLine = { id: string; ask: SibboAsk; first: string; lastAt: string; answering: boolean };
 
-/** GET /sibbo/agent/memories, the latest first. */
-export type OwnMemory = { id: string; text: string; on: string };
+/** GET /sibbo/agent/memories, the latest first: what Sibbo remembers about the person themselves. */
+export type OwnMemory = { id: string; text: string; source: MemorySource };
+
+/** Something that Sibbo remembers about a client. The CRM keeps it, and the whole team shares it. */
+export type ClientMemory = {
+  id: string;
+  text: string;
+  client: Named;
+  source: Exclude<MemorySource, 'person'>;
+  /** `open`: something to sort out. Null for what is simply so. */
+  status: 'open' | 'sorted' | null;
+  can: { edit: boolean; delete: boolean };
+};
+
+/** GET /sibbo/agent/client-memories. Whatever is not `ok` says why the CRM tells nothing. */
+export type ClientMemoryPage = {
+  state: 'ok' | 'not_connected' | 'not_member' | 'not_allowed' | 'unavailable';
+  data: ClientMemory[];
+  nextCursor: string | null;
+};
 
 export type DayTicket = {
   id: string;

@@ -1,19 +1,12 @@
 /**
- * What people ask Sibbo. Beside it: what Sibbo looks up (`sibbo-lookups.ts`) and proposes (`sibbo-actions.ts`), and how the AI engine
- * is asked (`sibbo-engine.ts`).
+ * What people ask Sibbo. Beside it: what Sibbo looks up (`sibbo-lookups.ts`), proposes (`sibbo-actions.ts`) and remembers
+ * (`sibbo-memories.ts`), and how the AI engine is asked (`sibbo-engine.ts`).
  */
 import { z } from 'zod';
-import {
-  AGENT_ASKS,
-  DICTATE_TARGETS,
-  SIBBO_ASK_LIMITS as limits,
-  MEMORY_KINDS,
-  SIBBO_ASKS,
-} from '../vocabulary/sibbo.ts';
+import { AGENT_ASKS, DICTATE_TARGETS, SIBBO_ASK_LIMITS as limits, SIBBO_ASKS } from '../vocabulary/sibbo.ts';
 import { inEnglish } from '../words.ts';
 import { answeredBy, engineInfoRule } from './engine.ts';
 import { id, looseClientKey, text, trimmedText } from './form.ts';
-import { memoryAbout, memoryText } from './sibbo-actions.ts';
 import { filePlace } from './sibbo-lookups.ts';
 import { answerFields, calendarDay, placeKind, questionFields, speaker, timeZoneName } from './sibbo-talk.ts';
 
@@ -68,14 +61,6 @@ export const sibboChatRule = z
       missing(['focus', 'dictate'], inEnglish('Choose what this becomes.'));
   });
 export type SibboChatRequest = z.output<typeof sibboChatRule>;
-
-/** Keeps in mind again what the person had Sibbo forget. */
-export const restoreNoticedRule = z.object({
-  about: memoryAbout,
-  memoryKind: z.enum(MEMORY_KINDS),
-  text: memoryText,
-});
-export type RestoreNoticed = z.output<typeof restoreNoticedRule>;
 
 export const simpleChatRule = z
   .object({ ask: z.enum(SIBBO_ASKS), ...asked })
