@@ -201,7 +201,8 @@ async function reachOutside(member: Member, id: string): Promise<Reached> {
     if (waiting.reachedAt === null) update('sibboActions', { reachedAt: now() }, sql`id = ${id}`);
     return waiting;
   });
-  const isUnchanged = () => write(() => update('sibboActions', { reachedAt: row.reachedAt }, sql`id = ${id}`));
+  const isUnchanged = () =>
+    write(() => update('sibboActions', { reachedAt: row.reachedAt }, sql`id = ${id}`));
   try {
     const what: unknown = await needDoor(member, row.kind).reach?.(member, pressed(row));
     if (what !== undefined) return { has: true, what: () => what };

@@ -1,7 +1,8 @@
 /** What Sibbo says of clients without an AI engine: the buttons of its cards ask for it. */
-import { moneyWith } from '#shared/texts/money.ts';
+
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import type { LookupData } from '#shared/rules/sibbo-lookups.ts';
+import { moneyWith } from '#shared/texts/money.ts';
 import { answer, found, lookInto } from './plain-answers.ts';
 
 /** `said`: in small letters. Nothing where it is about something else. */
@@ -61,7 +62,13 @@ const amountText = (minor: number, currency: string): string =>
   moneyWith(new Intl.NumberFormat('en', { style: 'currency', currency }), minor);
 
 function reminderOf(
-  { id, number, client: { id: clientId, name }, owingMinor, dueOn }: LookupData<'crm.money'>['invoices'][number],
+  {
+    id,
+    number,
+    client: { id: clientId, name },
+    owingMinor,
+    dueOn,
+  }: LookupData<'crm.money'>['invoices'][number],
   currency: string,
 ): object {
   const due = new Intl.DateTimeFormat('en', { month: 'long', day: 'numeric', timeZone: 'UTC' }).format(

@@ -33,7 +33,9 @@ async function overdue(member: Member): Promise<DayItem[]> {
 
 async function tasksToday(member: Member): Promise<DayItem[]> {
   const tasks = await tasksOf(member, { scope: 'mine_today' });
-  return tasks.slice(0, MOST_TASKS).flatMap(({ title, dueOn, client, url }): DayItem[] =>
-    dueOn === null ? [] : [{ kind: 'task', title, dueOn, client: client && { name: client.name }, url }],
-  );
+  return tasks
+    .slice(0, MOST_TASKS)
+    .flatMap(({ title, dueOn, client, url }): DayItem[] =>
+      dueOn === null ? [] : [{ kind: 'task', title, dueOn, client: client && { name: client.name }, url }],
+    );
 }

@@ -101,21 +101,16 @@ export async function myDay(member: Member): Promise<LookupData<'my_day'>> {
 }
 
 function toldOf(item: DayItem): MyDay {
-  switch (item.kind) {
-    case 'reply':
-    case 'reminder': {
-      const { id, number, subject, waitingDays } = item.ticket;
-      return { ...NOTHING, kind: item.kind, ticketId: id, number, subject, waitingDays };
-    }
-    case 'overdue': {
-      const { kind, amountMinor, currency, count } = item;
-      return { ...NOTHING, kind, amountMinor, currency, count };
-    }
-    case 'task':
-      return { ...NOTHING, kind: item.kind, title: item.title.slice(0, 200), dueOn: item.dueOn };
-    case 'appointment':
-      return { ...NOTHING, kind: item.kind, title: item.title.slice(0, 200), at: item.at };
-    case 'sort':
-      return { ...NOTHING, kind: item.kind, count: item.count };
+  const { kind } = item;
+  if ('ticket' in item) {
+    const { id, number, subject, waitingDays } = item.ticket;
+    return { ...NOTHING, kind, ticketId: id, number, subject, waitingDays };
   }
+  if (item.kind === 'overdue') {
+    const { amountMinor, currency, count } = item;
+    return { ...NOTHING, kind, amountMinor, currency, count };
+  }
+  if (item.kind === 'sort') return { ...NOTHING, kind, count: item.count };
+  const title = item.title.slice(0, 200).toWellFormed();
+  return { ...NOTHING, kind, title, ...('dueOn' in item ? { dueOn: item.dueOn } : { at: item.at }) };
 }

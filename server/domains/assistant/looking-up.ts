@@ -100,7 +100,10 @@ async function resultOf(
   if (!find) return refused('not_yet');
   try {
     const data = await find(member, lookup.args as never);
-    return { ok: true, data: only && lookup.tool === 'crm.client' ? withoutNotes(data as ClientFound) : data };
+    return {
+      ok: true,
+      data: only && lookup.tool === 'crm.client' ? withoutNotes(data as ClientFound) : data,
+    };
   } catch (error) {
     if (!(error instanceof Refusal)) console.error(`Sibbo could not look up ${lookup.tool}.`, error);
     return refused(refusalOf(error));

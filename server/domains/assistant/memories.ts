@@ -162,12 +162,7 @@ export const savingMemory = sibboAction('memory.save', {
   // What Sibbo remembers about clients, the CRM keeps.
   reach: (member, { id, payload: { memoryKind, text: words }, seen }) =>
     seen
-      ? saveClientMemory(
-          member,
-          seen.client.id,
-          { kind: memoryKind, text: words, source: 'remembered' },
-          id,
-        )
+      ? saveClientMemory(member, seen.client.id, { kind: memoryKind, text: words, source: 'remembered' }, id)
       : Promise.resolve(undefined),
   carryOut: (member, { card }, inCrm) => {
     if (inCrm) return { result: {}, undo: { until: fromNow(UNDO_MS), before: null } };

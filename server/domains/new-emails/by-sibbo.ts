@@ -29,8 +29,7 @@ type FromCrm = {
 
 export const writingEmail = sibboAction('email.new', {
   can: 'ticket.work',
-  find: async (member, payload, earlier: FromCrm | undefined) =>
-    earlier ?? (await askCrmOf(member, payload)),
+  find: async (member, payload, earlier: FromCrm | undefined) => earlier ?? (await askCrmOf(member, payload)),
   propose: (member, payload, { found }) => {
     const { to, toName, from } = sidesOf(member, payload, found);
     const { subject, body } = payload;

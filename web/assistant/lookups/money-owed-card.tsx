@@ -38,9 +38,7 @@ export function MoneyOwedCard({ card: { data } }: CardProps<'crm.money'>) {
           </LookupRow>
         )}
       </LookupRows>
-      <LockLine>
-        {translate("You see this because you're allowed to see money. Others don't.")}
-      </LockLine>
+      <LockLine>{translate("You see this because you're allowed to see money. Others don't.")}</LockLine>
     </LookupFrame>
   );
 }

@@ -34,7 +34,7 @@ async function team() {
   const ann = server.join(organizationId, 'Ann Lee', 'owner');
   const [ben, cleo] = [server.join(organizationId, 'Ben Ray'), server.join(organizationId, 'Cleo Fox')];
   await ann.ask('PATCH', '/ketto-ai', { enabled: true });
-  for (const { ask } of [ann, ben, cleo]) await ask('PUT', '/ketto-ai/consent', { agree: true });
+  await Promise.all([ann, ben, cleo].map(({ ask }) => ask('PUT', '/ketto-ai/consent', { agree: true })));
   const crm = makeCrm();
   crm.employ(ann.userId, 'owner');
   crm.employ(ben.userId, 'staff');
@@ -45,7 +45,11 @@ async function team() {
 type Person = Awaited<ReturnType<typeof team>>['ann'];
 
 const chat = async ({ ask }: Person, words: string, more = {}) => {
-  const { status, body } = await ask<SibboAnswer>('POST', '/sibbo/agent/chat', { ask: 'chat', words, ...more });
+  const { status, body } = await ask<SibboAnswer>('POST', '/sibbo/agent/chat', {
+    ask: 'chat',
+    words,
+    ...more,
+  });
   expect(status).toBe(200);
   return body;
 };
@@ -61,7 +65,10 @@ function knownTo({ rounds }: AgentEngineInput): Known {
   for (const lookup of rounds.flatMap(({ lookups }) => lookups)) {
     if (lookup.tool === 'crm.client' && lookup.result.ok) {
       const { client } = lookup.result.data;
-      Object.assign(known, { clientId: client?.id, memoryId: client?.memories?.find(({ open }) => open)?.id });
+      Object.assign(known, {
+        clientId: client?.id,
+        memoryId: client?.memories?.find(({ open }) => open)?.id,
+      });
     }
     if (lookup.tool === 'crm.money' && lookup.result.ok) {
       known.invoiceId = lookup.result.data.invoices[0]?.id ?? '';
@@ -287,7 +294,9 @@ test('a reminder goes to the invoice’s own client, with the invoice, and the C
   await expect.poll(async () => (await standing()).body.result?.email).not.toBe('waiting');
   passTime(60_000);
   await expect.poll(() => crm.record('invoice', invoiceId)?.reminders ?? []).toHaveLength(1);
-  const files = all(sql`select 1 from files where name = 'Invoice INV-7.pdf' and organizationId = ${ann.organizationId}`);
+  const files = all(
+    sql`select 1 from files where name = 'Invoice INV-7.pdf' and organizationId = ${ann.organizationId}`,
+  );
   expect(files).toHaveLength(1);
 });
 
@@ -295,8 +304,7 @@ test('an answer to a customer is written without what the team notes of them, an
   const { ann, crm, mailboxId } = await team();
   const helen = crm.addClient('Helen', 'helen@mail.example');
   crm.addInvoice(helen);
-  const note = ({ clientId }: Known) => ({ kind: 'crm.note', payload: { clientId, body: 'Never pays.' } });
-  await press(ann, await propose(ann, helen, note));
+  crm.addNote(helen, 'Never pays.');
   const found: unknown[] = [];
   engine.teach('sibbo', ({ rounds }: AgentEngineInput) => {
     if (rounds.length > 1) {
