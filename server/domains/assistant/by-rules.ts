@@ -7,6 +7,7 @@ import type { AgentLookup, AgentLookupDone, LookupData, LookupTool } from '#shar
 import { sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
 import { proposalsFor, readWishes, replyTo } from './changes-by-rules.ts';
 import { ticketsIn } from './looking-up.ts';
+import { planFor } from './plans-by-rules.ts';
 import { checkNumbers } from './public/numbers.ts';
 
 type Wanted = {
@@ -29,7 +30,7 @@ export function answerByRules(input: AgentEngineInput): object {
   if (/\bpromised?\b/.test(said)) return promises(input);
   // "12 x 40" is a calculation also where nobody said so.
   if (/^[$€£]?\d/.test(said) && checkNumbers(words).length > 0) return numbers(words);
-  return changes(input) ?? unknown(input, said);
+  return changes(input) ?? planned(input) ?? unknown(input, said);
 }
 
 const answer = (text: string, more: object = {}) => ({ kind: 'answer', text, ...more });
@@ -85,6 +86,17 @@ function promises(input: AgentEngineInput): object {
 }
 
 const days = (n: number) => (n === 1 ? '1 day' : `${n} days`);
+
+function planned(input: AgentEngineInput): object | undefined {
+  const plan = planFor(input);
+  if (!plan) return undefined;
+  if ('proposal' in plan) return answer('', { proposals: [plan.proposal] });
+  const result = found(input, plan.tool);
+  if (result === undefined) return lookInto(plan);
+  return result
+    ? answer('', { cards: [result.id] })
+    : answer('I can’t read your calendar. Connect one under Apps and API.', { mood: 'unsure' });
+}
 
 function inbox(input: AgentEngineInput): object {
   const overview = found(input, 'inbox.overview');
