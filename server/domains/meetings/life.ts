@@ -9,7 +9,7 @@ import { readableConversation } from '#server/domains/chat/public/access.ts';
 import { needQimo } from '#server/domains/qimo/public/access.ts';
 import { timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
 import { isWrittenDown } from '#server/domains/voice/public/sound.ts';
-import type { ChangedMeeting, SummaryPlace } from '#shared/records/meetings.ts';
+import type { ChangedMeeting, SibboMeeting, SummaryPlace } from '#shared/records/meetings.ts';
 import { type MeetingEnd, type MeetingVia, meetingAnnouncementText } from '#shared/vocabulary/meetings.ts';
 import { comingEnd, LONGEST_MS, lastSoundAt, SILENCE_MS } from './coming-end.ts';
 import { type MeetingRow, meetingFor, rowOf, tellOfMeeting } from './meetings.ts';
@@ -20,35 +20,57 @@ import { writeDownSoon } from './waking.ts';
 
 const hasEnded = () => new Refusal(409, 'conflict', 'This meeting has ended.');
 
+/** Before somebody has Sibbo take notes. */
+export function needNoteTaker(member: Member): void {
+  needQimo(member);
+  if (!isWrittenDown())
+    throw new Refusal(409, 'unavailable', 'Nobody can write meetings down on this server.');
+}
+
+type Beginning = {
+  source: SibboMeeting['source'];
+  /** What everybody hears first. */
+  announcement: string;
+  place: SummaryPlace | null;
+  clientKey?: string;
+};
+
+/** Part of a write. Answers its id. */
+export function beginMeeting(
+  { organizationId, membershipId: hostId }: Member,
+  { place, ...about }: Beginning,
+): string {
+  needMinutes(organizationId);
+  const id = randomUUID();
+  const startCheck = startCheckFor(organizationId);
+  insert('meetings', {
+    id,
+    organizationId,
+    hostId,
+    ...about,
+    placeKind: place?.kind,
+    placeId: place?.id,
+    createdAt: now(),
+    timeZone: timezoneOf(organizationId),
+    startCheck: startCheck && JSON.stringify(startCheck),
+  });
+  return id;
+}
+
 export function startMeeting(
   member: Member,
   { place, clientKey }: { place: SummaryPlace | null; clientKey: string },
 ): ChangedMeeting {
-  needQimo(member);
-  if (!isWrittenDown())
-    throw new Refusal(409, 'unavailable', 'Nobody can write meetings down on this server.');
-  const { organizationId, membershipId: hostId } = member;
+  needNoteTaker(member);
+  const { membershipId: hostId } = member;
   return write(() => {
     const same = get<{ id: string }>(
       sql`select id from meetings where hostId = ${hostId} and clientKey = ${clientKey}`,
     );
     if (same) return { meeting: meetingFor(same.id) };
-    needMinutes(organizationId);
     if (place) readableConversation(place.id, member);
-    const id = randomUUID();
-    const startCheck = startCheckFor(organizationId);
-    insert('meetings', {
-      id,
-      organizationId,
-      hostId,
-      clientKey,
-      placeKind: place?.kind,
-      placeId: place?.id,
-      announcement: meetingAnnouncementText,
-      createdAt: now(),
-      timeZone: timezoneOf(organizationId),
-      startCheck: startCheck && JSON.stringify(startCheck),
-    });
+    const announcement = meetingAnnouncementText;
+    const id = beginMeeting(member, { source: 'in_person', announcement, place, clientKey });
     return { meeting: meetingFor(id) };
   });
 }
@@ -102,18 +124,23 @@ export const pauseMeeting = ({ id, hostId }: MeetingRow, secondsAgo: number): Ch
     return changed(meeting);
   });
 
-export const resumeMeeting = ({ id, hostId }: MeetingRow, secondsAgo: number): ChangedMeeting =>
+export const resumeMeeting = ({ id }: MeetingRow, secondsAgo: number): ChangedMeeting =>
   write(() => {
     const meeting = rowOf(id);
     if (meeting.endedAt) throw hasEnded();
-    const to = new Date(momentAgo(nowInMs(), secondsAgo)).toISOString();
-    run(
-      sql`update meetingPauses set toAt = max(fromAt, ${to}), resumedById = ${hostId}, resumedVia = 'button'
-          where meetingId = ${id} and toAt is null`,
-    );
-    update('meetings', { goingOnAt: now() }, sql`id = ${id}`);
+    resumeAt(meeting, momentAgo(nowInMs(), secondsAgo));
     return changed(meeting);
   });
+
+/** Part of a write. */
+export function resumeAt({ id, hostId }: MeetingRow, moment: number): void {
+  const to = new Date(moment).toISOString();
+  run(
+    sql`update meetingPauses set toAt = max(fromAt, ${to}), resumedById = ${hostId}, resumedVia = 'button'
+        where meetingId = ${id} and toAt is null`,
+  );
+  update('meetings', { goingOnAt: now() }, sql`id = ${id}`);
+}
 
 export const endMeeting = ({ id }: MeetingRow, secondsAgo: number): ChangedMeeting =>
   write(() => {

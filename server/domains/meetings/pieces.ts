@@ -31,35 +31,58 @@ export async function takePiece(
       result: { status, seq, ...(meeting.toldCommand && { command: meeting.toldCommand }) },
       meeting: meetingFor(id),
     });
-    const isKnown = get(sql`select 1 from meetingPieces where meetingId = ${id} and seq = ${seq}`);
-    if (isKnown) {
-      removeFile(file.id);
-      return answer('duplicate');
-    }
     const span = recordedSpan(
       { seq, seconds, secondsAgo },
       { now: arrivedAt, createdAt: Date.parse(meeting.createdAt), before: spanOf(id, seq - 1) },
     );
-    needCounting(meeting, span);
-    const isDropped = isWhollyPaused(span, pausesOf(id));
-    if (isDropped) removeFile(file.id);
-    insert('meetingPieces', {
-      meetingId: id,
-      seq,
-      state: isDropped ? 'dropped' : 'waiting',
-      fileId: isDropped ? null : file.id,
-      type: headers['content-type'],
-      fromAt: new Date(span.from).toISOString(),
-      toAt: new Date(span.to).toISOString(),
-      seconds,
-    });
-    if (isGoingOn) goOnAfterSilence(meeting);
-    update('meetings', { pieceAt: now() }, sql`id = ${id}`);
-    if (!isDropped) countSound(id);
-    writeDownSoon(id);
-    tellOfMeeting(meeting);
-    return answer(isDropped ? 'dropped_paused' : 'stored');
+    const type = headers['content-type'];
+    return answer(keepPiece(meeting, { seq, seconds, type, fileId: file.id, span, isGoingOn }));
   });
+}
+
+type Piece = {
+  seq: number;
+  seconds: number;
+  type: string;
+  fileId: string;
+  span: Span;
+  /** The meeting is recorded at this moment. */
+  isGoingOn?: boolean;
+  /** Who talks, where that is known. */
+  who?: { speaker: string; personId: string | null; speakerName: string };
+};
+
+/** Part of a write. A piece that does not count is refused. */
+export function keepPiece(
+  meeting: MeetingRow,
+  { seq, seconds, type, fileId, span, isGoingOn = false, who }: Piece,
+): SentPiece['result']['status'] {
+  const { id } = meeting;
+  const isKnown = get(sql`select 1 from meetingPieces where meetingId = ${id} and seq = ${seq}`);
+  if (isKnown) {
+    removeFile(fileId);
+    return 'duplicate';
+  }
+  needCounting(meeting, span);
+  const isDropped = isWhollyPaused(span, pausesOf(id));
+  if (isDropped) removeFile(fileId);
+  insert('meetingPieces', {
+    meetingId: id,
+    seq,
+    state: isDropped ? 'dropped' : 'waiting',
+    fileId: isDropped ? null : fileId,
+    type,
+    fromAt: new Date(span.from).toISOString(),
+    toAt: new Date(span.to).toISOString(),
+    seconds,
+    ...who,
+  });
+  if (isGoingOn) goOnAfterSilence(meeting);
+  update('meetings', { pieceAt: now() }, sql`id = ${id}`);
+  if (!isDropped) countSound(id);
+  writeDownSoon(id);
+  tellOfMeeting(meeting);
+  return isDropped ? 'dropped_paused' : 'stored';
 }
 
 function spanOf(meetingId: string, seq: number): Span | undefined {

@@ -108,4 +108,26 @@ export const meetingTables: TableChanges = {
   ) strict, without rowid;`,
   'what became of a spoken command': `
   alter table meetings add column toldCommand text;     -- until the recorder has heard it`,
+  'Sibbo in calls and presentations': `
+  alter table meetingPieces add column speaker text;    -- who talks, by their place in a call; null: everybody in a room
+  alter table meetingPieces add column personId text references memberships on delete set null;
+  alter table meetingPieces add column speakerName text;
+  create table listenings (
+    meetingId text primary key references meetings on delete cascade,
+    callId text references calls on delete cascade,
+    presentationId text references presentations on delete cascade,
+    listen text not null,                     -- app: the host's own device; server
+    quietSince text,                          -- whoever listens has told that it has stopped
+    awaitsWord integer not null default 1     -- everybody has to hear that it listens, before it does
+  ) strict, without rowid;
+  create index listeningsOfCall on listenings (callId);
+  create index listeningsOfPresentation on listenings (presentationId);
+  create table listeningSessions (            -- each time that a device begins to listen; the latest one counts
+    id integer primary key autoincrement,
+    meetingId text not null references meetings on delete cascade,
+    session text not null unique,
+    startedAt text not null,
+    endedAt text
+  ) strict;
+  create index sessionsOfListening on listeningSessions (meetingId);`,
 };

@@ -15,6 +15,7 @@ import {
   wordsFor,
   writeDownSamples,
 } from '#server/domains/voice/public/sound.ts';
+import { listenSettings } from '#shared/vocabulary/listening.ts';
 import { MEETING_LIMITS as limits } from '#shared/vocabulary/meetings.ts';
 import { countSound, hearLate, pauseAt, pausesOf } from './life.ts';
 import { type MeetingRow, rowOf, tellOfMeeting } from './meetings.ts';
@@ -39,10 +40,15 @@ const LONGEST_PIECE_S = 600;
 const MOST_PIECES = 12;
 const FIRST_RETRY_MS = 15_000;
 const MOST_FAILURES = 8;
+const LONGEST_SPEECH_MS = listenSettings.piece.maxMs;
 const SAMPLE = 'These are sample words, since talking is not set up here yet.';
 
 type Piece = {
   seq: number;
+  /** Who talks there, by their place in a call; null for a room, of which one microphone hears everybody. */
+  speaker: string | null;
+  speakerName: string | null;
+  personId: string | null;
   fileId: string | null;
   type: string;
   fromAt: string;
@@ -54,7 +60,7 @@ type Piece = {
 
 const wanted = new Set<string>();
 const busy = new Map<string, Promise<void>>();
-const timers = new Map<string, NodeJS.Timeout>();
+const timers = new Map<string, { at: number; timer: NodeJS.Timeout }>();
 let isStopped = true;
 
 const want = (meetingId: string) => {
@@ -74,7 +80,7 @@ export function goOnWritingDown(): () => void {
   return () => {
     isStopped = true;
     forget();
-    for (const timer of timers.values()) clearTimeout(timer);
+    for (const { timer } of timers.values()) clearTimeout(timer);
     timers.clear();
   };
 }
@@ -105,13 +111,17 @@ function begin(): void {
   }
 }
 
+/** Or sooner, where somebody else's words wait for an earlier moment. */
 function wakeLater(meetingId: string, ms: number): void {
-  clearTimeout(timers.get(meetingId));
+  const at = Date.now() + ms;
+  const known = timers.get(meetingId);
+  if (known && known.at <= at) return;
+  clearTimeout(known?.timer);
   const wake = () => {
     timers.delete(meetingId);
     writeDownSoon(meetingId);
   };
-  timers.set(meetingId, setTimeout(wake, ms).unref());
+  timers.set(meetingId, { at, timer: setTimeout(wake, ms).unref() });
 }
 
 async function writeDown(meetingId: string): Promise<void> {
@@ -120,14 +130,29 @@ async function writeDown(meetingId: string): Promise<void> {
 
 /** Whether there may be more to write down at once. */
 async function writeDownNext(meetingId: string): Promise<boolean> {
-  const meeting = get<MeetingRow>(sql`select * from meetings where id = ${meetingId}`);
-  if (!meeting) return false;
-  const pieces = nextRun(meetingId);
-  const [first] = pieces;
-  if (!first) {
-    write(() => allIsWritten(meetingId));
+  const speakers = all<Pick<Piece, 'speaker'>>(
+    sql`select speaker from meetingPieces where meetingId = ${meetingId} and state = 'waiting'
+        group by speaker order by min(fromAt)`,
+  );
+  if (speakers.length === 0) {
+    const isThere = get(sql`select 1 from meetings where id = ${meetingId}`);
+    if (isThere) write(() => allIsWritten(meetingId));
     return false;
   }
+  let hasMore = false;
+  for (const { speaker } of speakers) {
+    // oxlint-disable-next-line no-await-in-loop -- one after the other
+    if (await writeDownRun(meetingId, speaker)) hasMore = true;
+  }
+  return hasMore;
+}
+
+/** Whether there may be more of them to write down at once. */
+async function writeDownRun(meetingId: string, speaker: string | null): Promise<boolean> {
+  const meeting = get<MeetingRow>(sql`select * from meetings where id = ${meetingId}`);
+  const pieces = nextRun(meetingId, speaker);
+  const [first] = pieces;
+  if (!meeting || !first) return false;
   if (first.notBefore && first.notBefore > now()) {
     wakeLater(meetingId, Date.parse(first.notBefore) - nowInMs());
     return false;
@@ -168,9 +193,9 @@ const wordsOf = ({ organizationId, hostId }: MeetingRow) => [
 ];
 
 /** The oldest pieces that nobody has written down, up to a gap. */
-function nextRun(meetingId: string): Piece[] {
+function nextRun(meetingId: string, speaker: string | null): Piece[] {
   const pieces = all<Piece>(
-    sql`select * from meetingPieces where meetingId = ${meetingId} and state = 'waiting'
+    sql`select * from meetingPieces where meetingId = ${meetingId} and state = 'waiting' and speaker is ${speaker}
         order by fromAt, seq limit ${MOST_PIECES}`,
   );
   const gap = pieces.findIndex(({ fromAt }, place) => {
@@ -184,8 +209,12 @@ function nextRun(meetingId: string): Piece[] {
 function mayFollow({ id, endedAt }: MeetingRow, pieces: readonly Piece[]): boolean {
   const last = pieces.at(-1);
   if (!last || endedAt || pausesOf(id).some(({ to }) => to === null)) return false;
+  // What one person says ends where it is quiet, unless they talked for too long.
+  if (last.speaker !== null && Date.parse(last.toAt) - Date.parse(last.fromAt) < LONGEST_SPEECH_MS)
+    return false;
   const later = get(
-    sql`select 1 from meetingPieces where meetingId = ${id} and state = 'waiting' and fromAt > ${last.fromAt}`,
+    sql`select 1 from meetingPieces where meetingId = ${id} and state = 'waiting'
+          and speaker is ${last.speaker} and fromAt > ${last.fromAt}`,
   );
   const arrival = get<{ pieceAt: string | null }>(sql`select pieceAt from meetings where id = ${id}`);
   const isRecent = Date.parse(arrival?.pieceAt ?? '') > nowInMs() - REST_MS;
@@ -216,7 +245,8 @@ async function joined(meetingId: string, pieces: readonly Piece[]): Promise<Soun
     }
   }
   read.forEach((own, place) => {
-    const next = read[place + 1];
+    // Only recorders of a room begin a piece before they end the last one.
+    const next = pieces[place]?.speaker === null ? read[place + 1] : undefined;
     const shared = next ? sharedBy(own, next, SAMPLE_RATE) : 0;
     if (shared > 0) read[place] = own.subarray(0, Math.max(0, own.length - shared));
   });
@@ -279,12 +309,15 @@ function keep(
     const at = Date.parse(piece.fromAt) + piece.writtenMs + ((sample - start) / SAMPLE_RATE) * 1000;
     return { at, pieceSeq: piece.seq };
   };
+  const who = parts[0]?.piece;
   const said = heard.map((one) => ({ ...one, ...momentOf(one) }));
-  for (const { text, at } of said) obey(meeting, text, at);
+  // Only its host decides about it. In a room nobody knows who spoke.
+  const mayDecide = !who?.speaker || who.personId === meeting.hostId;
+  for (const { text, at } of mayDecide ? said : []) obey(meeting, text, at);
   const pauses = pausesOf(meetingId);
   const end = meeting.endedBy === 'silence' ? null : Date.parse(meeting.endedAt ?? '') || null;
   const counting = said.filter(({ at }) => !isPausedAt(at, pauses) && !isAfterEnd({ from: at }, end));
-  const added = addLines(meetingId, counting, isSample);
+  const added = addLines(meetingId, counting, { isSample, ...who });
   for (const { piece, start, length } of parts) {
     if (start + length <= cut) update('meetingPieces', { state: 'written' }, isPiece(meetingId, piece));
     else if (start < cut) {
@@ -305,7 +338,13 @@ function keep(
 
 type Said = HeardPart & { at: number; pieceSeq: number };
 
-function addLines(meetingId: string, said: readonly Said[], isSample: boolean): number {
+type Source = Partial<Pick<Piece, 'speakerName' | 'personId'>> & { isSample: boolean };
+
+function addLines(
+  meetingId: string,
+  said: readonly Said[],
+  { isSample, speakerName, personId }: Source,
+): number {
   const { next, count } = get<{ next: number; count: number }>(
     sql`select coalesce(max(seq) + 1, 0) as next, count(*) as count from meetingLines where meetingId = ${meetingId}`,
   ) ?? { next: 0, count: 0 };
@@ -318,11 +357,29 @@ function addLines(meetingId: string, said: readonly Said[], isSample: boolean): 
       at: new Date(at).toISOString(),
       pieceSeq,
       text: text.slice(0, limits.line).toWellFormed(),
-      label: 'Speaker',
+      label: speakerName ?? 'Speaker',
+      personId,
       sample: isSample,
     }),
   );
+  kept.forEach(({ at }, place) => findMarked(meetingId, next + place, new Date(at)));
   return kept.length;
+}
+
+/** Somebody marks what was said just before, and it is written down only after that. */
+const MARKED_WITHIN_MS = 30_000;
+
+/** Part of a write. The latest line before a mark is the one that was meant. */
+function findMarked(meetingId: string, seq: number, said: Date): void {
+  const at = said.toISOString();
+  const latest = new Date(said.getTime() + MARKED_WITHIN_MS).toISOString();
+  run(
+    sql`update meetingNotes set lineSeq = line.seq, text = substr(line.text, 1, 2000)
+        from (select seq, text from meetingLines where meetingId = ${meetingId} and seq = ${seq}) as line
+        where meetingId = ${meetingId} and label = 'marked' and at between ${at} and ${latest}
+          and not exists (select 1 from meetingLines as known
+            where known.meetingId = ${meetingId} and known.seq = lineSeq and known.at > ${at})`,
+  );
 }
 
 /** Part of a write: somebody in the room spoke to Sibbo. */
