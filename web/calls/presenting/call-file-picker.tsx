@@ -18,7 +18,7 @@ import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useSettled } from '#web/foundation/use-settled.ts';
 import { translate } from '#web/foundation/words.ts';
 import { chatFilesQuery, uploadToPresent } from '../queries.ts';
-import { CallSheet } from '../sheets/call-sheet.tsx';
+import { CallSheet } from '../public/call-sheet.tsx';
 import { focusFirst } from '../sheets/person-ticks.tsx';
 import { calls } from '../store/calls.ts';
 import { callBoards } from './boards.ts';

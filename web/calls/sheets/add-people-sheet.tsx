@@ -13,7 +13,7 @@ import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { ringMore } from '../queries.ts';
 import { calls } from '../store/calls.ts';
-import { CallSheet } from './call-sheet.tsx';
+import { CallSheet } from '../public/call-sheet.tsx';
 import { PersonSearch, PersonTicks, peopleCalled } from './person-ticks.tsx';
 
 /** Rings more colleagues into the call. */

@@ -111,7 +111,7 @@ test('each word stands once, under its speaker and in its order, however late it
   ]);
   const { body } = await ann.ask<MeetingLive>('GET', `/sibbo/meetings/${meetingId}/live`);
   expect(body).toMatchObject({ place: { id: conversationId }, meeting: { endedBy: 'host' } });
-  expect(body.notes?.items).toMatchObject([{ label: 'marked', text: toneName(15) }]);
+  expect(body.notes?.items).toMatchObject([{ label: 'marked', text: toneName(17) }]);
 });
 
 test('nobody reads that nothing is heard before whoever listens has stopped', async () => {
