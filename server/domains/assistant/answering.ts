@@ -5,6 +5,7 @@
 import type { Member } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
 import { notFound } from '#server/core/refusal.ts';
+import { crmRights } from '#server/domains/crm/public/rights.ts';
 import { needQimo } from '#server/domains/qimo/public/access.ts';
 import { answerOf, engineWork } from '#server/domains/qimo/public/work.ts';
 import { visibleTicket } from '#server/domains/tickets/public/access.ts';
@@ -14,9 +15,9 @@ import type { Proposed } from '#shared/rules/sibbo-actions.ts';
 import { actionsOfTurns, proposalOf } from './actions.ts';
 import { type Asked, recordFor } from './agent-record.ts';
 import { beginTurn, failTurn, finishTurn, turnOf } from './chats.ts';
-import { type OnlyAbout, onlyAbout } from './looking-up.ts';
+import { firstLookup, type OnlyAbout, onlyAbout } from './looking-up.ts';
 import { notice } from './memories.ts';
-import { proposeAll } from './proposing.ts';
+import { proposeAll, readyCards } from './proposing.ts';
 import { talk } from './rounds.ts';
 import { answerFrom, plainAnswer, type Stored, savedText } from './shown-answer.ts';
 
@@ -34,14 +35,15 @@ const answering = engineWork(
     const card = insteadOf === null ? null : proposalOf(member, insteadOf);
     const only = customerOf(member, asked, card);
     const noticing = asked.typed && asked.ask === 'chat' ? notice(member, asked.words, ask) : undefined;
-    const record = recordFor(member, asked, card, only !== null);
-    const told = await talk({ member, ask, record, only });
+    const record = recordFor(member, asked, card, only !== null, await crmRights(member));
+    const told = await talk({ member, ask, record, only, first: firstLookup(asked) });
     const noticed = await noticing;
+    const old = insteadOf && card ? { id: insteadOf, proposal: card } : null;
+    const cards = await readyCards(member, told.reply.proposals, old);
     return (): Stored => {
       const shown = answerFrom(told);
       finishTurn(member, turnId, { text: savedText(shown), sample: shown.answer.sample });
-      const old = insteadOf && card ? { id: insteadOf, proposal: card } : null;
-      const missing = proposeAll(member, told.reply.proposals, { turnId, since }, old);
+      const missing = proposeAll(member, cards, { turnId, since }, old);
       return { ...shown, missing, noticed: noticed?.() ?? [] };
     };
   },

@@ -6,13 +6,13 @@
  * looking-up.ts   how look-ups find their area (`sibboLookups` of a `Domain`)
  * actions.ts      the cards (`sibboActions` of a `Domain`): confirm, change, undo
  * chats.ts        questions and answers, for as long as they are kept
- * memories.ts     what Sibbo keeps in mind about its person
+ * memories.ts     what Sibbo keeps in mind about its person; memory-routes.ts: the page on which they change it
  * day.ts          "Your day"
  */
 import { run, sql, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { route } from '#server/core/routes.ts';
-import { restoreNoticedRule, sibboChatQuery, sibboChatRule } from '#shared/rules/sibbo.ts';
+import { sibboChatQuery, sibboChatRule } from '#shared/rules/sibbo.ts';
 import { actionEditRule, confirmActionsRule } from '#shared/rules/sibbo-actions.ts';
 import {
   actionFor,
@@ -26,7 +26,8 @@ import {
 import { askSibbo } from './answering.ts';
 import { beginForgetting, chatFor, chatsOf, clearChats, ownChat } from './chats.ts';
 import { dayFor, myDay } from './day.ts';
-import { forget, memoriesOf, ownMemory, restore, savingMemory } from './memories.ts';
+import { savingMemory } from './memories.ts';
+import { memoryRoutes } from './memory-routes.ts';
 import { statusFor } from './status.ts';
 import { assistantTables } from './tables.ts';
 
@@ -90,15 +91,6 @@ export const domain: Domain = {
       { can, body: confirmActionsRule },
       async ({ member, body }) => ({ data: await confirmActions(member, body.ids) }),
     ),
-    route('GET', '/sibbo/agent/memories', {}, ({ member }) => ({ data: memoriesOf(member) })),
-    route(
-      'DELETE',
-      '/sibbo/agent/memories/:memory',
-      { can, sees: { memory: ownMemory } },
-      ({ member, memory }) => write(() => forget(member, memory.id)),
-    ),
-    route('POST', '/sibbo/agent/noticed/restore', { can, body: restoreNoticedRule }, ({ member, body }) =>
-      write(() => restore(member, body)),
-    ),
+    ...memoryRoutes,
   ],
 };

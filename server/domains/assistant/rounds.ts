@@ -16,10 +16,12 @@ type Talk = {
   ask: AtWork['ask'];
   record: AgentEngineInput;
   only: OnlyAbout | null;
+  /** Looked up before anything else. */
+  first: AgentLookup | null;
 };
 export type Told = { reply: AgentAnswerReply; lookups: AgentLookupDone[] };
 
-export async function talk({ member, ask, record, only }: Talk): Promise<Told> {
+export async function talk({ member, ask, record, only, first }: Talk): Promise<Told> {
   const rounds: AgentEngineInput['rounds'] = [];
   const lookInto = async (wanted: readonly AgentLookup[]) => {
     const made = rounds.flatMap(({ lookups }) => lookups).length;
@@ -45,6 +47,7 @@ export async function talk({ member, ask, record, only }: Talk): Promise<Told> {
     const draft = read?.tool === 'ticket.read' && read.result.ok ? read.result.data.draft : null;
     if (draft !== null && !isAsked) return answered(withDraft(only.ticketId, draft));
   }
+  if (first) await lookInto([first]);
   let mayFail = true;
   for (;;) {
     try {

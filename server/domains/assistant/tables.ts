@@ -54,4 +54,12 @@ export const assistantTables = {
     at text not null
   ) strict, without rowid;
   create index sibboMemoriesOfPerson on sibboMemories (membershipId, at);`,
+  'cards that other servers have a part in': `
+  alter table sibboActions add column reachedAt text;  -- since then they may have done it`,
+
+  'what a question to Sibbo was about': `
+  alter table sibboTurns add column about text;     -- the record whose button asked, as JSON`,
+
+  'where memories come from': `
+  alter table sibboMemories add column source text not null default 'noticed';    -- noticed, remembered, person`,
 };
