@@ -6,9 +6,9 @@
 import { randomUUID } from 'node:crypto';
 import { now, nowInMs } from '#server/core/clock.ts';
 import { get, insert, sql, update } from '#server/core/database.ts';
+import { notFound } from '#server/core/refusal.ts';
 import type { ListeningBegun } from '#shared/records/listening.ts';
 import { listenSettings } from '#shared/vocabulary/listening.ts';
-import { notFound } from '#server/core/refusal.ts';
 import type { Place } from './places.ts';
 import { type Listening, listeningWhere, placeOf } from './presence.ts';
 
