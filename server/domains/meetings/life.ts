@@ -12,7 +12,7 @@ import { isWrittenDown } from '#server/domains/voice/public/sound.ts';
 import type { ChangedMeeting, SibboMeeting, SummaryPlace } from '#shared/records/meetings.ts';
 import { type MeetingEnd, type MeetingVia, meetingAnnouncementText } from '#shared/vocabulary/meetings.ts';
 import { comingEnd, LONGEST_MS, lastSoundAt, SILENCE_MS } from './coming-end.ts';
-import { type MeetingRow, meetingFor, rowOf, tellOfMeeting } from './meetings.ts';
+import { countedSeconds, type MeetingRow, meetingFor, rowOf, tellOfMeeting } from './meetings.ts';
 import { countMinutes, needMinutes, startCheckFor } from './minutes.ts';
 import { tellOfMinutes } from './news.ts';
 import { momentAgo } from './recorded-time.ts';
@@ -20,59 +20,58 @@ import { writeDownSoon } from './waking.ts';
 
 const hasEnded = () => new Refusal(409, 'conflict', 'This meeting has ended.');
 
+type NewMeeting = {
+  place: SummaryPlace | null;
+  /** The same one begins one meeting, however often it comes. */
+  clientKey?: string;
+  source?: SibboMeeting['source'];
+  announcement?: string;
+};
+
 /** Before somebody has Sibbo take notes. */
-export function needNoteTaker(member: Member): void {
+export async function needNoteTaker(member: Member): Promise<void> {
   needQimo(member);
-  if (!isWrittenDown())
-    throw new Refusal(409, 'unavailable', 'Nobody can write meetings down on this server.');
+  if (await isWrittenDown()) return;
+  throw new Refusal(409, 'unavailable', 'Nobody can write meetings down on this server.');
 }
 
-type Beginning = {
-  source: SibboMeeting['source'];
-  /** What everybody hears first. */
-  announcement: string;
-  place: SummaryPlace | null;
-  clientKey?: string;
-};
+export async function startMeeting(
+  member: Member,
+  { place, clientKey }: Pick<NewMeeting, 'place'> & { clientKey: string },
+): Promise<ChangedMeeting> {
+  await needNoteTaker(member);
+  return write(() => {
+    const same = get<{ id: string }>(
+      sql`select id from meetings where hostId = ${member.membershipId} and clientKey = ${clientKey}`,
+    );
+    return { meeting: meetingFor(same?.id ?? beginMeeting(member, { place, clientKey })) };
+  });
+}
 
 /** Part of a write. Answers its id. */
 export function beginMeeting(
-  { organizationId, membershipId: hostId }: Member,
-  { place, ...about }: Beginning,
+  member: Member,
+  { place, clientKey, source = 'in_person', announcement = meetingAnnouncementText }: NewMeeting,
 ): string {
+  const { organizationId, membershipId: hostId } = member;
   needMinutes(organizationId);
+  if (place) readableConversation(place.id, member);
   const id = randomUUID();
   const startCheck = startCheckFor(organizationId);
   insert('meetings', {
     id,
     organizationId,
     hostId,
-    ...about,
+    clientKey,
     placeKind: place?.kind,
     placeId: place?.id,
+    source,
+    announcement,
     createdAt: now(),
     timeZone: timezoneOf(organizationId),
     startCheck: startCheck && JSON.stringify(startCheck),
   });
   return id;
-}
-
-export function startMeeting(
-  member: Member,
-  { place, clientKey }: { place: SummaryPlace | null; clientKey: string },
-): ChangedMeeting {
-  needNoteTaker(member);
-  const { membershipId: hostId } = member;
-  return write(() => {
-    const same = get<{ id: string }>(
-      sql`select id from meetings where hostId = ${hostId} and clientKey = ${clientKey}`,
-    );
-    if (same) return { meeting: meetingFor(same.id) };
-    if (place) readableConversation(place.id, member);
-    const announcement = meetingAnnouncementText;
-    const id = beginMeeting(member, { source: 'in_person', announcement, place, clientKey });
-    return { meeting: meetingFor(id) };
-  });
 }
 
 /** Everybody in the room has heard it: from now on what is recorded counts. */
@@ -124,23 +123,18 @@ export const pauseMeeting = ({ id, hostId }: MeetingRow, secondsAgo: number): Ch
     return changed(meeting);
   });
 
-export const resumeMeeting = ({ id }: MeetingRow, secondsAgo: number): ChangedMeeting =>
+export const resumeMeeting = ({ id, hostId }: MeetingRow, secondsAgo: number): ChangedMeeting =>
   write(() => {
     const meeting = rowOf(id);
     if (meeting.endedAt) throw hasEnded();
-    resumeAt(meeting, momentAgo(nowInMs(), secondsAgo));
+    const to = new Date(momentAgo(nowInMs(), secondsAgo)).toISOString();
+    run(
+      sql`update meetingPauses set toAt = max(fromAt, ${to}), resumedById = ${hostId}, resumedVia = 'button'
+          where meetingId = ${id} and toAt is null`,
+    );
+    update('meetings', { goingOnAt: now() }, sql`id = ${id}`);
     return changed(meeting);
   });
-
-/** Part of a write. */
-export function resumeAt({ id, hostId }: MeetingRow, moment: number): void {
-  const to = new Date(moment).toISOString();
-  run(
-    sql`update meetingPauses set toAt = max(fromAt, ${to}), resumedById = ${hostId}, resumedVia = 'button'
-        where meetingId = ${id} and toAt is null`,
-  );
-  update('meetings', { goingOnAt: now() }, sql`id = ${id}`);
-}
 
 export const endMeeting = ({ id }: MeetingRow, secondsAgo: number): ChangedMeeting =>
   write(() => {
@@ -168,7 +162,7 @@ export function countSound(meetingId: string): void {
   if (!meeting.endedAt) return;
   const { seconds = 0 } =
     get<{ seconds: number }>(
-      sql`select total(seconds) as seconds from meetingPieces where meetingId = ${meetingId} and state <> 'dropped'`,
+      sql`select ${countedSeconds} as seconds from meetingPieces where meetingId = ${meetingId} and state <> 'dropped'`,
     ) ?? {};
   if (seconds === 0) return;
   countMinutes(meeting, seconds);

@@ -9,7 +9,7 @@ import { callRow, personIn } from '#server/domains/calls/public/in-calls.ts';
 import type { CallSibboState, ListeningBeat, ListeningBegun } from '#shared/records/listening.ts';
 import type { AddSibboRequest } from '#shared/rules/meetings.ts';
 import { listenSettings } from '#shared/vocabulary/listening.ts';
-import { announce, beginMeeting, endAt, needNoteTaker, pauseAt, resumeAt } from '../life.ts';
+import { announce, beginMeeting, endAt, needNoteTaker, pauseAt, resumeMeeting } from '../life.ts';
 import { tellOfMeeting } from '../meetings.ts';
 import { momentAgo } from '../recorded-time.ts';
 import { type Place, placeRules } from './places.ts';
@@ -29,11 +29,11 @@ const change = (
 ) => update('listenings', changes, sql`meetingId = ${sibbo.id}`);
 
 /** Asked twice, or by two people at once, it comes once. */
-export function addSibbo(place: Place, { canListen }: AddSibboRequest): CallSibboState {
+export async function addSibbo(place: Place, { canListen }: AddSibboRequest): Promise<CallSibboState> {
   const { kind, id, member } = place;
   const { needToDecide, announcement, summaryPlace, tell: tellPlace } = placeRules[kind];
   needToDecide(place);
-  needNoteTaker(member);
+  await needNoteTaker(member);
   write(() => {
     if (sibboIn(place)) return;
     const about = { source: 'varno_call', announcement, place: summaryPlace(place) } as const;
@@ -67,7 +67,7 @@ export function listen(place: Place): ListeningBegun {
 }
 
 /** Everybody has heard it. */
-export function announced(place: Place): CallSibboState {
+export function announced(place: Place): Promise<CallSibboState> {
   write(() => {
     const sibbo = ownSibbo(place);
     if (sibbo.awaitsWord === 0) return;
@@ -79,7 +79,7 @@ export function announced(place: Place): CallSibboState {
 
 /** Part of a write. */
 function letGoOn(sibbo: Listening): void {
-  resumeAt(sibbo, nowInMs());
+  resumeMeeting(sibbo, 0);
   change(sibbo, { quietSince: null, awaitsWord: false });
   tell(sibbo);
 }
@@ -113,7 +113,7 @@ function noteQuiet(sibbo: Listening): void {
   tell(sibbo);
 }
 
-export function resumeSibbo(place: Place): CallSibboState {
+export function resumeSibbo(place: Place): Promise<CallSibboState> {
   write(() => {
     const sibbo = ownSibbo(place);
     if (sibbo.announcedAt !== null) letGoOn(sibbo);
@@ -122,7 +122,7 @@ export function resumeSibbo(place: Place): CallSibboState {
 }
 
 /** The words before it are written down a moment later, and belong to it then. */
-export function markSibbo(place: Place): CallSibboState {
+export function markSibbo(place: Place): Promise<CallSibboState> {
   write(() => {
     const { id: meetingId, ...sibbo } = ownSibbo(place);
     const { n, text } = get<{ n: number; text: string | null }>(
@@ -136,7 +136,7 @@ export function markSibbo(place: Place): CallSibboState {
   return stateFor(place);
 }
 
-export function endSibbo(place: Place, secondsAgo: number): CallSibboState {
+export function endSibbo(place: Place, secondsAgo: number): Promise<CallSibboState> {
   write(() => {
     const sibbo = sibboIn(place);
     // Asked again, because the first answer was lost.

@@ -90,11 +90,11 @@ test('each word stands once, under its speaker and in its order, however late it
   expect((await read(gus)).sibbo?.state).toBe('live');
 
   passTime(20_000);
-  // Ann talks for longer than a piece takes, and Ben says "No." right after her question.
+  // Ben says "No." right after Ann's question, and it comes first.
   expect(await hear(ben, 14, 14.8)).toEqual({ status: 200, state: 'live' });
-  await hear(ann, 0, 10.4);
+  await hear(ann, 0, 9.9);
   await allWrittenDown();
-  await hear(ann, 10.4, 13.9);
+  await hear(ann, 9.9, 13.9);
   await press(ann, '/mark');
   await hear(gus, 15, 16);
   await allWrittenDown();

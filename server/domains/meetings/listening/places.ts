@@ -14,6 +14,7 @@ import {
 import type { SummaryPlace } from '#shared/records/meetings.ts';
 import { trackOwnerIdentity } from '#shared/vocabulary/calls.ts';
 import { callAnnouncementText } from '#shared/vocabulary/meetings.ts';
+import { SOMEBODY } from '../somebody.ts';
 
 export type Place = {
   kind: 'call' | 'presentation';
@@ -22,8 +23,8 @@ export type Place = {
   member: Member;
 };
 
-/** `speaker`: the one person whose voice it is. */
-export type Speaker = { speaker: string; personId: string | null; speakerName: string };
+/** Whose voice it is. */
+type Speaker = { label: string; personId: string | null };
 
 type Rules = {
   announcement: string;
@@ -67,9 +68,8 @@ export const placeRules: Record<Place['kind'], Rules> = {
       return { kind: row?.kind === 'channel' ? 'channel' : 'chat', id };
     },
     speakerFor: (id, identity) => {
-      const speaker = trackOwnerIdentity(identity);
-      const person = personIn(id, speaker);
-      return { speaker, personId: person?.membershipId ?? null, speakerName: person?.name ?? 'Speaker' };
+      const person = personIn(id, trackOwnerIdentity(identity));
+      return { label: person?.name ?? SOMEBODY, personId: person?.membershipId ?? null };
     },
     tell: tellCall,
   },

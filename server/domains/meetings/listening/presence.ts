@@ -46,11 +46,12 @@ export function presenceOf({ announcedAt, quietSince }: Listening): SibboInCall[
 export const isToPause = ({ id }: Pick<Listening, 'id'>): boolean =>
   get(sql`select 1 from meetingPauses where meetingId = ${id} and toAt is null`) !== undefined;
 
-export function stateFor(place: Place): CallSibboState {
+export async function stateFor(place: Place): Promise<CallSibboState> {
   const { member, kind } = place;
+  const isHeard = !member.guest && hasQimo(member) && (await isWrittenDown());
   if (!placeRules[kind].isIn(place)) return { sibbo: null, canAdd: false };
   const sibbo = sibboIn(place);
-  const canAdd = !sibbo && !member.guest && hasQimo(member) && isWrittenDown();
+  const canAdd = !sibbo && isHeard;
   return { sibbo: sibbo ? sibboFor(member, sibbo) : null, canAdd };
 }
 
