@@ -72,6 +72,9 @@ export const sibboAgentLimits = {
   nickname: 40,
   handles: 200,
   recentCategories: 5,
+  /** Of a plan that is changed: its cards, and the tickets that were left out of it. */
+  replaces: 50,
+  leftOut: 200,
 } as const;
 
 /** What spoken words become. */
