@@ -41,6 +41,8 @@ export type ActionRow = {
   createdAt: string;
   doneAt: string | null;
   undoUntil: string | null;
+  /** Since then another server may have done its part. */
+  reachedAt: string | null;
 };
 
 export const ownAction = recordOf<ActionRow>(
@@ -50,7 +52,7 @@ export const ownAction = recordOf<ActionRow>(
 );
 
 // oxlint-disable-next-line typescript/no-explicit-any -- the area of each kind reads what it has written itself
-type Door = SibboActionOf<any, any, any>;
+type Door = SibboActionOf<any, any, any, any, any>;
 
 /** Nothing where no area does this yet. */
 export function doorOf(kind: ActionKind): Door | undefined {
@@ -78,6 +80,26 @@ export function failureOf(error: unknown): ActionFailure | undefined {
 /** What a row keeps of a proposal. */
 type Drawn = Pick<ActionRow, 'payload' | 'card' | 'seen'>;
 
+/** What other servers know of it, or their refusal, thrown when the card is drawn. */
+export type Found = () => unknown;
+const nothingFound: Found = () => undefined;
+
+/** Asks them, before the write in which the card is drawn. */
+export async function findFor(
+  member: Member,
+  { kind, payload }: Proposed,
+  earlier?: unknown,
+): Promise<Found> {
+  try {
+    const found: unknown = await needDoor(member, kind).find?.(member, payload, earlier);
+    return () => found;
+  } catch (error) {
+    return () => {
+      throw error;
+    };
+  }
+}
+
 /**
  * Draws the card, and changes nothing. Refuses what the person may not do, or what cannot be. `earlier`: what was seen for the card
  * whose place it takes.
@@ -85,9 +107,10 @@ type Drawn = Pick<ActionRow, 'payload' | 'card' | 'seen'>;
 export function drawCard(
   member: Member,
   { kind, payload }: Proposed,
-  when: { since: string; earlier?: unknown },
+  { found = nothingFound, ...when }: { since: string; earlier?: unknown; found?: Found },
 ): Drawn {
-  const { card, seen } = needDoor(member, kind).propose(member, payload, when);
+  const door = needDoor(member, kind);
+  const { card, seen } = door.propose(member, payload, { ...when, found: found() });
   return {
     payload: JSON.stringify(payload),
     card: JSON.stringify(card),
@@ -156,26 +179,62 @@ const pressed = ({ id, payload, card, seen, since }: ActionRow) => ({
 });
 
 /** Whoever presses twice, or lost the answer, gets what came of the first time. */
-export function confirmAction(member: Member, id: string): SibboAction {
+export async function confirmAction(member: Member, id: string): Promise<SibboAction> {
+  const row = ownAction(id, member);
+  const reached =
+    row.status === 'proposed' && doorOf(row.kind)?.reach ? await reachOutside(member, id) : nothingReached;
   return write(() => {
-    const row = ownAction(id, member);
-    if (row.status !== 'proposed') return asAction(row);
-    change(member, id, outcomeOf(member, row));
+    const current = ownAction(id, member);
+    if (current.status === 'proposed') change(member, id, outcomeOf(member, current, reached));
     return actionFor(member, id);
   });
 }
 
-function outcomeOf(member: Member, row: ActionRow): Partial<Record<keyof ActionRow, string | null>> {
+/** What other servers did for it, or their refusal, thrown when it is carried out. */
+type Reached = { has: boolean; what: () => unknown };
+const nothingReached: Reached = { has: false, what: () => undefined };
+
+async function reachOutside(member: Member, id: string): Promise<Reached> {
+  const row = write(() => {
+    const waiting = ownAction(id, member);
+    // From now on the card says what may have happened already, so nobody changes it.
+    if (waiting.reachedAt === null) update('sibboActions', { reachedAt: now() }, sql`id = ${id}`);
+    return waiting;
+  });
   try {
-    const { result, undo } = wholly(() => needDoor(member, row.kind).carryOut(member, pressed(row)));
+    const what: unknown = await needDoor(member, row.kind).reach?.(member, pressed(row));
+    return { has: true, what: () => what };
+  } catch (error) {
+    const isKnown = failureOf(error) !== undefined || (error instanceof Refusal && error.status < 500);
+    // Nobody knows whether it has happened.
+    if (!isKnown) throw error;
+    write(() => update('sibboActions', { reachedAt: row.reachedAt }, sql`id = ${id}`));
+    return {
+      has: false,
+      what: () => {
+        throw error;
+      },
+    };
+  }
+}
+
+type Change = Partial<Record<keyof ActionRow, string | null>>;
+
+function outcomeOf(member: Member, row: ActionRow, reached: Reached): Change {
+  const door = doorOf(row.kind);
+  try {
+    const { result, undo } = wholly(() =>
+      needDoor(member, row.kind).carryOut(member, pressed(row), reached.what()),
+    );
     const done = { result: JSON.stringify(result), doneAt: now() };
     // Others were quicker, everywhere.
     if (result.changed === 0) return { ...done, status: 'failed', failure: 'changed' };
     const back = undo && { before: JSON.stringify(undo.before ?? null), undoUntil: undo.until };
     return { ...done, status: 'done', ...back };
   } catch (error) {
-    const failure = failureOf(error);
+    const failure = failureOf(error) ?? (reached.has && error instanceof Refusal ? 'unavailable' : undefined);
     if (!failure) throw error;
+    if (reached.has) door?.takeBack?.(member, pressed(row), reached.what());
     return { status: 'failed', failure };
   }
 }
@@ -192,7 +251,8 @@ export async function confirmActions(member: Member, ids: readonly string[]): Pr
     // oxlint-disable-next-line no-await-in-loop
     await nextTurn();
     try {
-      actions.push(confirmAction(member, id));
+      // oxlint-disable-next-line no-await-in-loop
+      actions.push(await confirmAction(member, id));
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
       refusals.push(error);
@@ -209,26 +269,27 @@ const stillThere = (member: Member, id: string): SibboAction[] =>
     ? [actionFor(member, id)]
     : [];
 
-export function editAction(member: Member, id: string, edit: ActionEdit): SibboAction {
-  return write(() => {
-    const row = ownAction(id, member);
-    // The last ticket was left out already, and the answer was lost.
-    if (row.status === 'expired' && edit.dropTicketIds) return asAction(row);
-    needProposed(row);
-    const payload = editedPayload(row, edit);
+export async function editAction(member: Member, id: string, edit: ActionEdit): Promise<SibboAction> {
+  const row = ownAction(id, member);
+  // The last ticket was left out already, and the answer was lost.
+  if (row.status === 'expired' && edit.dropTicketIds) return asAction(row);
+  needProposed(row);
+  const payload = editedPayload(row, edit);
+  const changed = payload && checkedPayload(row.kind, payload);
+  const earlier: unknown = JSON.parse(row.seen);
+  const found = changed ? await findFor(member, changed, earlier) : nothingFound;
+  const edited = write(() => {
+    const current = ownAction(id, member);
+    needProposed(current);
+    // In another window, meanwhile: what was changed there stays.
+    if (current.payload !== row.payload) return undefined;
     // All of its tickets were left out.
-    if (payload === null) {
+    if (!changed) {
       change(member, id, { status: 'expired', failure: 'dismissed' });
       return actionFor(member, id);
     }
-    const checked = applyRule(proposalRule, { ref: 'p1', kind: row.kind, payload });
-    if (!checked.ok) {
-      const [failure] = checked.failures;
-      throw new Refusal(422, 'invalid', failure?.message ?? NOTHING_TO_CHANGE);
-    }
-    const earlier: unknown = JSON.parse(row.seen);
     try {
-      change(member, id, drawCard(member, checked.value, { since: row.since, earlier }));
+      change(member, id, drawCard(member, changed, { since: row.since, earlier, found }));
     } catch (error) {
       // Nothing is left of it but what is gone.
       if (!edit.dropTicketIds || failureOf(error) !== 'gone') throw error;
@@ -236,11 +297,24 @@ export function editAction(member: Member, id: string, edit: ActionEdit): SibboA
     }
     return actionFor(member, id);
   });
+  return edited ?? editAction(member, id, edit);
 }
 
-function needProposed({ status }: ActionRow): void {
-  if (status === 'proposed') return;
-  throw new Refusal(409, 'pressed', 'This was pressed already, perhaps in another window.');
+function checkedPayload(kind: ActionKind, payload: object): Proposed {
+  const checked = applyRule(proposalRule, { ref: 'p1', kind, payload });
+  if (checked.ok) return checked.value;
+  const [failure] = checked.failures;
+  throw new Refusal(422, 'invalid', failure?.message ?? NOTHING_TO_CHANGE);
+}
+
+function needProposed({ status, reachedAt }: ActionRow): void {
+  if (status !== 'proposed') {
+    throw new Refusal(409, 'pressed', 'This was pressed already, perhaps in another window.');
+  }
+  if (reachedAt !== null) {
+    const message = 'This was pressed already, and may be done. Press it again to see what came of it.';
+    throw new Refusal(409, 'pressed', message);
+  }
 }
 
 /** Whoever lost the answer gets it again. */
@@ -271,11 +345,7 @@ export function dismissAction(member: Member, id: string): void {
 }
 
 /** Part of a write. */
-function change(
-  { membershipId }: Member,
-  id: string,
-  columns: Partial<Record<keyof ActionRow, string | null>>,
-): void {
+function change({ membershipId }: Member, id: string, columns: Change): void {
   update('sibboActions', columns, sql`id = ${id}`);
   tellPerson(membershipId);
 }
@@ -296,7 +366,7 @@ export function waitingCard(
 ): { earlier: unknown } | undefined {
   const row = get<ActionRow>(
     sql`select * from sibboActions where id = ${id} and membershipId = ${member.membershipId}
-          and status = 'proposed' and payload = ${JSON.stringify(payload)}`,
+          and status = 'proposed' and reachedAt is null and payload = ${JSON.stringify(payload)}`,
   );
   return row && { earlier: JSON.parse(row.seen) };
 }

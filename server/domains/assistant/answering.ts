@@ -16,7 +16,7 @@ import { type Asked, recordFor } from './agent-record.ts';
 import { beginTurn, failTurn, finishTurn, turnOf } from './chats.ts';
 import { type OnlyAbout, onlyAbout } from './looking-up.ts';
 import { notice } from './memories.ts';
-import { proposeAll } from './proposing.ts';
+import { proposeAll, readyCards } from './proposing.ts';
 import { talk } from './rounds.ts';
 import { answerFrom, plainAnswer, type Stored, savedText } from './shown-answer.ts';
 
@@ -37,11 +37,12 @@ const answering = engineWork(
     const record = recordFor(member, asked, card, only !== null);
     const told = await talk({ member, ask, record, only });
     const noticed = await noticing;
+    const old = insteadOf && card ? { id: insteadOf, proposal: card } : null;
+    const cards = await readyCards(member, told.reply.proposals, old);
     return (): Stored => {
       const shown = answerFrom(told);
       finishTurn(member, turnId, { text: savedText(shown), sample: shown.answer.sample });
-      const old = insteadOf && card ? { id: insteadOf, proposal: card } : null;
-      const missing = proposeAll(member, told.reply.proposals, { turnId, since }, old);
+      const missing = proposeAll(member, cards, { turnId, since }, old);
       return { ...shown, missing, noticed: noticed?.() ?? [] };
     };
   },

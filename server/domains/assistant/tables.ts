@@ -54,4 +54,6 @@ export const assistantTables = {
     at text not null
   ) strict, without rowid;
   create index sibboMemoriesOfPerson on sibboMemories (membershipId, at);`,
+  'cards that other servers have a part in': `
+  alter table sibboActions add column reachedAt text;  -- since then they may have done it`,
 };
