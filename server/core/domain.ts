@@ -52,6 +52,8 @@ export type Domain = {
   /** What Sibbo can find among its records, and what it can propose to do with them: see `assistant.ts`. */
   sibboLookups?: SibboLookups;
   sibboActions?: SibboActions;
+  /** What people of the organization handle, in its own words, by membership. */
+  personHandles?: (organizationId: string) => ReadonlyMap<string, string>;
   /** Summaries of meetings that wait for the person's approval, for "Your day". */
   waitingSummaries?: (member: Member) => SibboDay['meetings'];
   /** Part of the write that adds a message to team chat, for whoever tells others of it. */

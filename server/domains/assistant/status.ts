@@ -1,5 +1,6 @@
 import type { Member } from '#server/core/accounts.ts';
 import { fromAreas } from '#server/core/areas.ts';
+import { settings } from '#server/core/settings.ts';
 import { hasQimo } from '#server/domains/qimo/public/access.ts';
 import { settingsOf, timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
 import type { SibboStatus } from '#shared/records/sibbo.ts';
@@ -14,7 +15,7 @@ export function statusFor(member: Member): SibboStatus {
   const available = hasQimo(member);
   return {
     available,
-    agent: available,
+    agent: available && !settings.ai.isSimple,
     abilities: { money: canLookUp('crm.money'), meetings: canLookUp('meetings.search') },
     vavado: { hours: settingsOf(organizationId).hours, timeZone: timezoneOf(organizationId) },
   };

@@ -73,9 +73,7 @@ export const agentInputRule = z.object({
   /** Tickets that the person took out of it. */
   leftOutIds: z.array(id).max(limits.leftOut).optional(),
   /** Of new tickets that are given out: who can have them, and who answered their senders last. */
-  takers: z
-    .array(z.object({ ticketIds: z.array(id), personIds: z.array(id) }))
-    .optional(),
+  takers: z.array(z.object({ ticketIds: z.array(id), personIds: z.array(id) })).optional(),
   answeredBefore: z.array(z.object({ ticketId: id, personId: id })).optional(),
 });
 export type AgentEngineInput = z.output<typeof agentInputRule>;

@@ -79,6 +79,7 @@ export const sibboAgentLimits = {
 
 /** What spoken words become. */
 export const DICTATE_TARGETS = ['reply', 'crm_note', 'task', 'email'] as const;
+export type DictateTarget = (typeof DICTATE_TARGETS)[number];
 
 /** Why something could not be looked up. */
 export const lookupRefusals = [

@@ -5,13 +5,11 @@ import { SIBBO_ASK_LIMITS as limits } from '#shared/vocabulary/sibbo.ts';
 /** `told`: they said what comes out. */
 export type CheckedNumber = { said: string; working: string; answer: string; ok: boolean; told: boolean };
 
-const NUMBER = String.raw`[$€£]?\d[\d,]*(?:\.\d+)?`;
+const NUMBER = String.raw`[$€£¥]?(?:\d{1,3}(?:,\d{3})+(?!\d)|\d+)(?:\.\d+)?`;
 const SIGN = String.raw`[-−+*/x×÷]`;
+const RESULT = String.raw`[-−]?\s*${NUMBER}`;
 const VALUE = String.raw`(?:\(\s*)*${NUMBER}%?(?:\s*\))*`;
-const SUM = new RegExp(
-  String.raw`(${VALUE}(?:\s*${SIGN}\s*${VALUE})+)(?:\s*=\s*([-−]?\s*${NUMBER}))?`,
-  'g',
-);
+const SUM = new RegExp(String.raw`(${VALUE}(?:\s*${SIGN}\s*${VALUE})+)(?:\s*=\s*(${RESULT}))?`, 'g');
 const SALE = new RegExp(
   String.raw`(\d+)\s+[\p{L} ]{1,40}?\s(?:at|@|for)\s+(${NUMBER})(?:\s+each)?(?:\s+(plus|less|minus)\s+(\d+(?:\.\d+)?)%(?:\s+[A-Z]{2,5}\b)?)?(?:[\p{L} ]{0,20}?=\s*(${NUMBER}))?`,
   'gu',
@@ -28,6 +26,9 @@ export function checkNumbers(text: string): CheckedNumber[] {
   );
   return [...sales, ...sums].slice(0, limits.numbers);
 }
+
+/** What somebody says comes out: "470", "about $470". */
+export const resultIn = (text: string): string | undefined => new RegExp(RESULT).exec(text)?.[0];
 
 const DECIMALS = { money: 2, most: 6 };
 
