@@ -32,7 +32,7 @@ export function recordFor(
   isForOneCustomer: boolean,
   cards: readonly Proposed[],
 ): AgentEngineInput {
-  const { ask, focus, leftOut } = asked;
+  const { ask, words, focus, leftOut } = asked;
   return {
     version: AGENT_VERSION,
     ask,
@@ -48,7 +48,7 @@ export function recordFor(
       calendar: canLookUp('calendar.events'),
     },
     rounds: [],
-    me: { memories: memoriesForEngine(member) },
+    me: { memories: memoriesForEngine(member, words) },
     team: teamOf(member),
     ...(card && { card: { ...card, ref: 'card' } }),
     ...(cards.length > 0 && { cards: cards.map((one, place) => ({ ...one, ref: `card${place + 1}` })) }),

@@ -14,7 +14,7 @@ import type { Proposed } from '#shared/rules/sibbo-actions.ts';
 import { actionsOfTurns, makeWay, proposalOf, waitingAmong } from './actions.ts';
 import { type Asked, recordFor } from './agent-record.ts';
 import { beginTurn, failTurn, finishTurn, turnOf } from './chats.ts';
-import { type OnlyAbout, onlyAbout } from './looking-up.ts';
+import { firstLookup, type OnlyAbout, onlyAbout } from './looking-up.ts';
 import { notice } from './memories.ts';
 import { proposeAll, readyCards } from './proposing.ts';
 import { talk } from './rounds.ts';
@@ -37,7 +37,7 @@ const answering = engineWork(
     const noticing = asked.typed && asked.ask === 'chat' ? notice(member, asked.words, ask) : undefined;
     const before = waitingAmong(member, replaces);
     const record = recordFor(member, asked, card, only !== null, before);
-    const told = await talk({ member, ask, record, only });
+    const told = await talk({ member, ask, record, only, first: firstLookup(asked) });
     const noticed = await noticing;
     const old = insteadOf && card ? { id: insteadOf, proposal: card } : null;
     const cards = await readyCards(member, told.reply.proposals, old);

@@ -5,21 +5,18 @@
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
-import { all, anyOf, get, insert, run, sql, update, write } from '#server/core/database.ts';
+import { all, anyOf, get, insert, run, type Sql, sql, update, write } from '#server/core/database.ts';
 import { dueJob, scheduleIn } from '#server/core/jobs.ts';
 import { recordOf } from '#server/core/records.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { ticketLines } from '#server/domains/tickets/public/ticket-lines.ts';
 import type { AskedTicket, SavedChat, SavedChatLine, SavedTurn, SibboAction } from '#shared/records/sibbo.ts';
 import type { SibboChatRequest } from '#shared/rules/sibbo.ts';
-import { SIBBO_CHAT_DAYS, type SibboAsk } from '#shared/vocabulary/sibbo.ts';
+import { sibboMemoryLimits as limits, type SibboAsk } from '#shared/vocabulary/sibbo.ts';
 import { actionsOfTurns } from './actions.ts';
 import { tellPerson } from './tell-person.ts';
 
 const A_DAY = 24 * 60 * 60_000;
-/** The page lists a few of them. */
-const MOST_LISTED = 50;
-
 /** Whatever became of the question, nobody waits for its answer any more. */
 const LONGEST_MS = 30 * 60_000;
 
@@ -32,6 +29,7 @@ type TurnRow = {
   failed: number;
   answer: string | null;
   sample: number;
+  about: string | null;
 };
 
 export const ownChat = recordOf(
@@ -47,7 +45,13 @@ export const ownChat = recordOf(
 export function beginTurn(
   member: Member,
   chosen: string | undefined,
-  { ask, words, focus, clientKey }: Pick<SibboChatRequest, 'ask' | 'words' | 'focus' | 'clientKey'>,
+  {
+    ask,
+    words,
+    focus,
+    about,
+    clientKey,
+  }: Pick<SibboChatRequest, 'ask' | 'words' | 'focus' | 'about' | 'clientKey'>,
 ): string {
   const { organizationId, membershipId } = member;
   const ticketId = ask === 'reply' ? focus.ticketId : null;
@@ -70,7 +74,13 @@ export function beginTurn(
     run(sql`delete from sibboTurns where failed and words = ${words} and ask = ${ask} and ticketId is ${ticketId}
         and rowKey = (select max(rowKey) from sibboTurns where chatId = ${chatId})`);
     const id = randomUUID();
-    insert('sibboTurns', { id, chatId, clientKey, ask, words, ticketId, at });
+    const asked = about && JSON.stringify(about);
+    insert('sibboTurns', { id, chatId, clientKey, ask, words, ticketId, at, about: asked });
+    // A long chat forgets how it began. Each row is a question with its answer.
+    forgetTurns(
+      sql`select id from sibboTurns where chatId = ${chatId}
+          order by rowKey desc limit -1 offset ${limits.turnsPerChat / 2}`,
+    );
     return id;
   });
 }
@@ -115,7 +125,7 @@ export function chatsOf(member: Member): SavedChatLine[] {
         from sibboChats join sibboTurns on sibboTurns.rowKey =
           (select min(rowKey) from sibboTurns where chatId = sibboChats.id)
         where membershipId = ${membershipId} and isListed
-        order by lastAt desc limit ${MOST_LISTED}`,
+        order by lastAt desc limit ${limits.recentChats}`,
   );
   const tickets = askedTickets(member, rows);
   return rows.map(({ ticketId, answering, ...row }) => ({
@@ -160,10 +170,16 @@ const isComing = ({ answer, failed, at }: TurnRow): boolean =>
 function savedTurns(
   turn: TurnRow,
   actions: readonly SibboAction[],
-  about: { ticket: AskedTicket } | undefined,
+  asked: { ticket: AskedTicket } | undefined,
 ): SavedTurn[] {
-  const { ask, words, answer, sample } = turn;
-  const question = { from: 'person' as const, ask, text: words, ...about };
+  const { ask, words, answer, sample, about } = turn;
+  const question = {
+    from: 'person' as const,
+    ask,
+    text: words,
+    ...(about !== null && { about: JSON.parse(about) as SibboChatRequest['about'] }),
+    ...asked,
+  };
   if (answer === null) return [isComing(turn) ? question : { ...question, failed: true }];
   const wanted = actions.filter(({ status }) => status !== 'expired');
   return [question, { from: 'sibbo', text: answer, sample: sample === 1, actions: wanted }];
@@ -177,13 +193,18 @@ export function clearChats({ membershipId }: Pick<Member, 'membershipId'>): void
 }
 
 function forgetChats(ids: readonly string[]): void {
-  run(sql`delete from sibboActions where status in ('proposed', 'expired', 'failed')
-      and turnId in (select id from sibboTurns where chatId in ${anyOf(ids)})`);
+  forgetTurns(sql`select id from sibboTurns where chatId in ${anyOf(ids)}`);
   run(sql`delete from sibboChats where id in ${anyOf(ids)}`);
 }
 
+function forgetTurns(which: Sql): void {
+  const ids = anyOf(all<{ id: string }>(which).map(({ id }) => id));
+  run(sql`delete from sibboActions where status in ('proposed', 'expired', 'failed') and turnId in ${ids}`);
+  run(sql`delete from sibboTurns where id in ${ids}`);
+}
+
 const forgetOldChats = dueJob('forget-old-sibbo-chats', () => {
-  const old = fromNow(-SIBBO_CHAT_DAYS * A_DAY);
+  const old = fromNow(-limits.keepDays * A_DAY);
   forgetChats(all<{ id: string }>(sql`select id from sibboChats where lastAt < ${old}`).map(({ id }) => id));
   run(sql`delete from sibboActions where createdAt < ${old}`);
   scheduleIn(forgetOldChats, A_DAY, {});

@@ -6,7 +6,7 @@
  * looking-up.ts   how look-ups find their area (`sibboLookups` of a `Domain`)
  * actions.ts      the cards (`sibboActions` of a `Domain`): confirm, change, undo
  * chats.ts        questions and answers, for as long as they are kept
- * memories.ts     what Sibbo keeps in mind about its person
+ * memories.ts     what Sibbo keeps in mind about its person; memory-routes.ts: the page on which they change it
  * day.ts          "Your day"; sprint.ts and sorting.ts: tickets one after the other, and new ones given out
  * week.ts         what Sibbo did for somebody in a week, in minutes and money
  * simple-chat.ts  a talk without cards, for small models
@@ -17,7 +17,6 @@ import { route } from '#server/core/routes.ts';
 import {
   actionListQuery,
   receiptQuery,
-  restoreNoticedRule,
   sibboChatQuery,
   sibboChatRule,
   sibboPrefsRule,
@@ -37,7 +36,8 @@ import {
 import { askSibbo } from './answering.ts';
 import { beginForgetting, chatFor, chatsOf, clearChats, ownChat } from './chats.ts';
 import { dayFor, myDay } from './day.ts';
-import { forget, memoriesOf, ownMemory, restore, savingMemory } from './memories.ts';
+import { savingMemory } from './memories.ts';
+import { memoryRoutes } from './memory-routes.ts';
 import { simpleChat } from './simple-chat.ts';
 import { sprintFor } from './sprint.ts';
 import { statusFor } from './status.ts';
@@ -118,15 +118,6 @@ export const domain: Domain = {
       { can, body: confirmActionsRule },
       async ({ member, body }) => ({ data: await confirmActions(member, body.ids) }),
     ),
-    route('GET', '/sibbo/agent/memories', {}, ({ member }) => ({ data: memoriesOf(member) })),
-    route(
-      'DELETE',
-      '/sibbo/agent/memories/:memory',
-      { can, sees: { memory: ownMemory } },
-      ({ member, memory }) => write(() => forget(member, memory.id)),
-    ),
-    route('POST', '/sibbo/agent/noticed/restore', { can, body: restoreNoticedRule }, ({ member, body }) =>
-      write(() => restore(member, body)),
-    ),
+    ...memoryRoutes,
   ],
 };

@@ -17,10 +17,12 @@ type Talk = {
   ask: AtWork['ask'];
   record: AgentEngineInput;
   only: OnlyAbout | null;
+  /** Looked up before anything else. */
+  first: AgentLookup | null;
 };
 export type Told = { reply: AgentAnswerReply; lookups: AgentLookupDone[] };
 
-export async function talk({ member, ask, record: asked, only }: Talk): Promise<Told> {
+export async function talk({ member, ask, record: asked, only, first }: Talk): Promise<Told> {
   let record = asked;
   const rounds: AgentEngineInput['rounds'] = [];
   const lookInto = async (wanted: readonly AgentLookup[]) => {
@@ -57,6 +59,7 @@ export async function talk({ member, ask, record: asked, only }: Talk): Promise<
     if (fresh.length === 0) return answered(SILENT);
     record = { ...record, ...peopleFor(member, fresh) };
   }
+  if (first) await lookInto([first]);
   let mayFail = true;
   for (;;) {
     try {

@@ -70,8 +70,7 @@ function changedPlan(input: AgentEngineInput, fresh: readonly TicketBrief[]): ob
     .map((said) => readWishes({ ...input, words: said }))
     .find((read) => read.length > 0);
   const asItWas = (text: string) => answer(text, { mood: 'unsure', proposals: proposalsOf(plan) });
-  if (wishes.length === 0)
-    return asItWas('I did not understand that. Say it like “Give the invoices to Ann”.');
+  if (!wishes) return asItWas('I did not understand that. Say it like “Give the invoices to Ann”.');
   const looked = rounds[1]?.lookups;
   if (!looked) return lookInto(...wishes.map(({ look }) => look));
 

@@ -82,6 +82,7 @@ test('new tickets go to who can have them: who answered before, or handles such 
   });
 
   // An engine that does not care.
+  let told = 0;
   settings.ai.url = engine.address;
   engine.teach('sibbo', ({ takers = [], rounds }: AgentEngineInput) => {
     const [search, overview] = rounds[0]?.lookups ?? [];
@@ -89,7 +90,7 @@ test('new tickets go to who can have them: who answered before, or handles such 
       overview?.tool === 'inbox.overview' && overview.result.ok ? overview.result.data.people : [];
     const tickets = search?.tool === 'tickets.search' && search.result.ok ? search.result.data.tickets : [];
     const assigneeId = people.find(({ firstName }) => firstName === 'Cleo')?.id;
-    expect(takers).toHaveLength(2);
+    told = takers.length;
     const set = { assigneeId, priority: 'high' };
     return {
       kind: 'answer',
@@ -97,6 +98,7 @@ test('new tickets go to who can have them: who answered before, or handles such 
     };
   });
   const careless = await ask(ann, { ask: 'sort' });
+  expect(told).toBe(2);
   expect(plan(careless)).toEqual({
     'Hello again': 'Cleo Fox',
     'A question about payments': 'Cleo Fox',

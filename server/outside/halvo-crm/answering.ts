@@ -2,7 +2,6 @@
 import { createReadStream, existsSync } from 'node:fs';
 import { Readable } from 'node:stream';
 import { Hono } from 'hono';
-import type { z } from 'zod';
 import { now } from '#server/core/clock.ts';
 import { sql, write } from '#server/core/database.ts';
 import { hashOf, newKey } from '#server/core/keys.ts';
@@ -24,7 +23,6 @@ import {
   crmTicketRule,
   newCrmClientRule,
 } from '#shared/rules/crm-exchange.ts';
-import { applyRule } from '#shared/rules/form.ts';
 import { CRM_API, CRM_KEY_PREFIX, type CrmCardKind } from '#shared/vocabulary/crm.ts';
 import { clientRecord, seesMoney, soldRecord, summaryOf, topClients } from './clients.ts';
 import {
@@ -39,6 +37,7 @@ import {
   recordsOf,
   recordsWhere,
 } from './records.ts';
+import { type Caller, checked, needed, refuse } from './requests.ts';
 
 /** Whether the address is that of the stand-in, which only a server for this very computer has. */
 export const isStandIn = (origin: string): boolean =>
@@ -75,21 +74,13 @@ function asShared(company: string, kind: CrmCardKind, id: string): Shared | unde
   return { company, card, fileName: 'fileName' in found ? found.fileName : null };
 }
 
-const refuse = (status: number, message: string) => new Refusal(status, 'refused', message);
-
-function checked<Value>(rule: z.ZodType<Value>, given: unknown): Value {
-  const result = applyRule(rule, given);
-  if (result.ok) return result.value;
-  throw refuse(422, result.failures.map(({ path, message }) => `${path}: ${message}`).join('; '));
-}
-
-type Caller = { Variables: { company: string; keyId: string } };
 const crm = new Hono<Caller>().basePath(CRM_API);
 
 crm.onError((error, c) => {
   if (!(error instanceof Refusal)) console.error(error);
   const status = error instanceof Refusal ? error.status : 500;
-  return c.json({ error: { message: error.message } }, status as 422);
+  const code = error instanceof Refusal ? error.code : 'internal';
+  return c.json({ error: { code, message: error.message } }, status as 422);
 });
 
 crm.use(async (c, next) => {
@@ -271,12 +262,6 @@ crm.put('/emails/:id/outcome', async (c) => {
   });
   return c.json({});
 });
-
-function needed<Of extends 'client' | 'document' | 'email'>(kind: Of, id: string, company: string): Kept<Of> {
-  const found = record(kind, id, company);
-  if (!found) throw refuse(404, 'That is not in Halvo CRM any more.');
-  return found;
-}
 
 function contentOf(id: string): Response {
   const path = contentPath(id);

@@ -1,4 +1,5 @@
 /** Sibbo's answers, and what it proposes to do. */
+import type { SibboChatRequest } from '../rules/sibbo.ts';
 import type { ActionEdit, ActionKind } from '../rules/sibbo-actions.ts';
 import type { LookupArgs, LookupData, LookupTool, NamedRef } from '../rules/sibbo-lookups.ts';
 import type {
@@ -6,6 +7,7 @@ import type {
   ActionState,
   ClientType,
   MemoryKind,
+  MemorySource,
   SibboAsk,
   SibboMood,
 } from '../vocabulary/sibbo.ts';
@@ -221,7 +223,14 @@ export type AskedTicket = { id: string; number: number; customer: string | null 
 
 export type SavedTurn =
   /** `failed`: there was no answer, and the person can ask again. */
-  | { from: 'person'; ask?: SibboAsk; text: string; ticket?: AskedTicket; failed?: true }
+  | {
+      from: 'person';
+      ask?: SibboAsk;
+      text: string;
+      about?: SibboChatRequest['about'];
+      ticket?: AskedTicket;
+      failed?: true;
+    }
   /** `actions`: as they stand now, without those that nobody wanted. */
   | { from: 'sibbo'; text: string; sample: boolean; actions: SibboAction[] };
 
@@ -262,8 +271,26 @@ export type SibboReceipt = {
 /** GET /sibbo/agent/prefs */
 export type SibboPrefs = { hourlyRateMinor: number | null; currency: string };
 
-/** GET /sibbo/agent/memories, the latest first. */
-export type OwnMemory = { id: string; text: string; on: string };
+/** GET /sibbo/agent/memories, the latest first: what Sibbo remembers about the person themselves. */
+export type OwnMemory = { id: string; text: string; source: MemorySource };
+
+/** Something that Sibbo remembers about a client. The CRM keeps it, and the whole team shares it. */
+export type ClientMemory = {
+  id: string;
+  text: string;
+  client: Named;
+  source: Exclude<MemorySource, 'person'>;
+  /** `open`: something to sort out. Null for what is simply so. */
+  status: 'open' | 'sorted' | null;
+  can: { edit: boolean; delete: boolean };
+};
+
+/** GET /sibbo/agent/client-memories. Whatever is not `ok` says why the CRM tells nothing. */
+export type ClientMemoryPage = {
+  state: 'ok' | 'not_connected' | 'not_member' | 'not_allowed' | 'unavailable';
+  data: ClientMemory[];
+  nextCursor: string | null;
+};
 
 export type DayTicket = {
   id: string;

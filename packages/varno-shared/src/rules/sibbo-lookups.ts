@@ -95,6 +95,8 @@ const lookupArgRules = {
     way: fileWay.nullable(),
     clientId,
     limit: z.int().min(1).max(10),
+    /** This one alone, whatever the words say. */
+    fileId: id.optional(),
   }),
   'calendar.events': z.object({ from: calendarDay, to: calendarDay }),
 };

@@ -28,6 +28,20 @@ export const SIBBO_ASK_LIMITS = {
   followUp: 60,
 } as const;
 
+/** What Sibbo keeps of a person. */
+export const sibboMemoryLimits = {
+  memoryText: 300,
+  memories: 100,
+  /** Of those, the AI engine gets so many with a question. */
+  memoriesForSibbo: 10,
+  turnText: 2000,
+  /** Questions and answers. */
+  turnsPerChat: 400,
+  recentChats: 20,
+  /** How long a chat is kept after its last words. */
+  keepDays: 90,
+} as const;
+
 /** The same for Sibbo, who also looks things up and proposes what could be done. */
 export const sibboAgentLimits = {
   ...SIBBO_ASK_LIMITS,
@@ -52,9 +66,9 @@ export const sibboAgentLimits = {
   files: 10,
   fileName: 200,
   fileLine: 300,
-  memoryText: 300,
+  memoryText: sibboMemoryLimits.memoryText,
   memories: 20,
-  myMemories: 10,
+  myMemories: sibboMemoryLimits.memoriesForSibbo,
   team: 50,
   teamName: 60,
   noticed: 3,
@@ -96,6 +110,10 @@ export type LookupRefusal = (typeof lookupRefusals)[number];
 export const MEMORY_KINDS = ['fact', 'issue'] as const;
 export type MemoryKind = (typeof MEMORY_KINDS)[number];
 
+/** How Sibbo came to remember something about a person: by itself, because they asked for it in a chat, or added it to its memory. */
+export const MEMORY_SOURCES = ['noticed', 'remembered', 'person'] as const;
+export type MemorySource = (typeof MEMORY_SOURCES)[number];
+
 export const CLIENT_TYPES = ['top', 'good', 'regular', 'troublemaker'] as const;
 export type ClientType = (typeof CLIENT_TYPES)[number];
 
@@ -121,6 +139,3 @@ export const ACTION_FAILURES = [
   'dismissed',
 ] as const;
 export type ActionFailure = (typeof ACTION_FAILURES)[number];
-
-/** How long chats with Sibbo are kept after their last words. */
-export const SIBBO_CHAT_DAYS = 90;
