@@ -9,6 +9,7 @@ import { firstNameOf } from '#server/domains/people/public/members.ts';
 import { startOfToday, timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
 import { newTicketCount } from '#server/domains/tickets/public/for-today.ts';
 import { ticketsWaitingFor } from '#server/domains/tickets/public/ticket-lines.ts';
+import type { CrmRights } from '#shared/rules/crm-work.ts';
 import type { SibboChatRequest } from '#shared/rules/sibbo.ts';
 import type { Proposed } from '#shared/rules/sibbo-actions.ts';
 import { AGENT_VERSION, type AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
@@ -22,14 +23,15 @@ import { canLookUp } from './status.ts';
 export type Asked = Omit<SibboChatRequest, 'clientKey'>;
 
 /**
- * `card`: the one whose words are to be written anew. `cards`: those that make way for the answer's. An answer to one customer is written without what
- * else was talked about.
+ * `card`: the one whose words are to be written anew. `cards`: those that make way for the answer's. An answer to one customer is
+ * written without what else was talked about.
  */
 export function recordFor(
   member: Member,
   asked: Asked,
   card: Proposed | null,
   isForOneCustomer: boolean,
+  crm: CrmRights,
   cards: readonly Proposed[],
 ): AgentEngineInput {
   const { ask, words, focus, leftOut } = asked;
@@ -40,8 +42,8 @@ export function recordFor(
     focus,
     abilities: {
       tickets: member.permissions.includes('ticket.view'),
-      crm: canLookUp('crm.client'),
-      money: canLookUp('crm.money'),
+      crm: crm.member,
+      money: crm.money,
       meetings: canLookUp('meetings.search'),
       boards: doorOf('board.make') !== undefined,
       files: canLookUp('files.search'),

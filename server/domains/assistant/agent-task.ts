@@ -30,6 +30,11 @@ To answer: {"kind": "answer", "mood": "happy" | "idea" | "numbers" | "thinking" 
 "email.new" {"to": {"kind": "ticket_customer", "ticketId"}, "subject", "body", "mailboxId": null, "invoiceId": null};
 "ticket.reminder" {"ticketId", "at": time with offset}; "memory.save" {"about": {"kind": "me"}, "memoryKind": "fact", "text"};
 "team.nickname" {"who": {"kind": "me"} or {"kind": "teammate", "id"}, "nickname"}.
+With .crm: "crm.task" {"title", "notes", "dueOn", "clientId"}; "crm.note" {"clientId", "body"}; "crm.client" {"name", "kind": "person" | "business", "fromTicketId"}; "crm.contact" {"clientId", "phone", "email"};
+"crm.client_type" {"clientId", "type": "top" | "good" | "regular" | "troublemaker" | null}; "memory.save" also {"about": {"kind": "client", "clientId"}, "memoryKind": "fact" | "issue", "text"};
+"memory.sorted" {"clientId", "memoryId"}; "email.new" also "to": {"kind": "crm_client", "clientId"}.
+With .money: "crm.invoice" {"clientId", "lines": up to ${limits.lines} of {"description", "quantity", "unitPriceMinor": in the smallest coin of the currency, "taxed"}, "dueDays", "notes", "send": true to email it, "message": that email};
+"crm.quote" {"clientId", "lines", "validDays", "notes"}; "email.new" with an "invoiceId" reminds its client of the money.
 "ask" tells what it is about: "ideas": three things worth doing now; "day": sum the day up from "day"; "numbers": check each calculation in "words"; "reply": write the answer to the ticket in "focus",
 with figures of that customer alone; "sort": for whom each new ticket is, and where it belongs: "ticket.update" alone. "takers" tells who can have it, "answeredBefore" who answered its sender last,
 "people" of "inbox.overview" what each handles. "dictate": write "words" up as what "focus".dictate says, with nothing that they did not say: one proposal.

@@ -48,7 +48,9 @@ import { meetingTables } from './tables.ts';
 import { allWrittenDown, goOnWritingDown, writeDownAgain } from './writing-down.ts';
 
 const onMeeting = { can: 'everyone', sees: { meeting: ownMeeting } } as const;
-const onPress = { ...onMeeting, body: pressedRule } as const;
+/** What was pressed, and recorded, may wait on a device. It is sent whichever organization its person works in then. */
+const ofPerson = { sees: { meeting: meetingOfPerson } } as const;
+const onPress = { ...ofPerson, body: pressedRule } as const;
 
 const openMeetingsOf = (membershipId: string) =>
   all<MeetingRow>(sql`select * from meetings where hostId = ${membershipId} and endedAt is null`);
@@ -88,9 +90,9 @@ export const domain: Domain = {
   },
   routes: [
     ...summaryRoutes,
-    route('GET', '/sibbo/meetings/status', {}, ({ member }): MeetingsStatus => {
+    route('GET', '/sibbo/meetings/status', {}, async ({ member }): Promise<MeetingsStatus> => {
       // Without anybody to write it down, a whole meeting would be lost.
-      const available = hasQimo(member) && isWrittenDown();
+      const available = hasQimo(member) && (await isWrittenDown());
       return {
         available,
         reason: available ? 'ok' : 'switched_off',
@@ -105,20 +107,22 @@ export const domain: Domain = {
       liveFor(member, meeting.id),
     ),
     route('POST', '/sibbo/meetings/:meeting/announcement', onMeeting, ({ meeting }) => announce(meeting)),
-    route('POST', '/sibbo/meetings/:meeting/pause', onPress, ({ meeting, body }) =>
+    accountRoute('POST', '/sibbo/meetings/:meeting/pause', onPress, ({ meeting, body }) =>
       pauseMeeting(meeting, body.ago),
     ),
-    route('POST', '/sibbo/meetings/:meeting/resume', onPress, ({ meeting, body }) =>
-      resumeMeeting(meeting, body.ago),
+    route(
+      'POST',
+      '/sibbo/meetings/:meeting/resume',
+      { ...onMeeting, body: pressedRule },
+      ({ meeting, body }) => resumeMeeting(meeting, body.ago),
     ),
-    route('POST', '/sibbo/meetings/:meeting/end', onPress, ({ meeting, body }) =>
+    accountRoute('POST', '/sibbo/meetings/:meeting/end', onPress, ({ meeting, body }) =>
       endMeeting(meeting, body.ago),
     ),
-    // What waits on a device is sent whichever organization its person works in now.
     accountRoute(
       'POST',
       '/sibbo/meetings/:meeting/audio',
-      { sees: { meeting: meetingOfPerson }, headers: audioPieceHeaders },
+      { ...ofPerson, headers: audioPieceHeaders },
       ({ meeting, headers, request }) => takePiece(meeting, headers, request),
     ),
     route(

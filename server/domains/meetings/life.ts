@@ -9,10 +9,10 @@ import { readableConversation } from '#server/domains/chat/public/access.ts';
 import { needQimo } from '#server/domains/qimo/public/access.ts';
 import { timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
 import { isWrittenDown } from '#server/domains/voice/public/sound.ts';
-import type { ChangedMeeting, SummaryPlace } from '#shared/records/meetings.ts';
+import type { ChangedMeeting, SibboMeeting, SummaryPlace } from '#shared/records/meetings.ts';
 import { type MeetingEnd, type MeetingVia, meetingAnnouncementText } from '#shared/vocabulary/meetings.ts';
 import { comingEnd, LONGEST_MS, lastSoundAt, SILENCE_MS } from './coming-end.ts';
-import { type MeetingRow, meetingFor, rowOf, tellOfMeeting } from './meetings.ts';
+import { countedSeconds, type MeetingRow, meetingFor, rowOf, tellOfMeeting } from './meetings.ts';
 import { countMinutes, needMinutes, startCheckFor } from './minutes.ts';
 import { tellOfMinutes } from './news.ts';
 import { momentAgo } from './recorded-time.ts';
@@ -20,12 +20,20 @@ import { writeDownSoon } from './waking.ts';
 
 const hasEnded = () => new Refusal(409, 'conflict', 'This meeting has ended.');
 
-export function startMeeting(
+type NewMeeting = {
+  place: SummaryPlace | null;
+  /** The same one begins one meeting, however often it comes. */
+  clientKey: string;
+  source?: SibboMeeting['source'];
+  announcement?: string;
+};
+
+export async function startMeeting(
   member: Member,
-  { place, clientKey }: { place: SummaryPlace | null; clientKey: string },
-): ChangedMeeting {
+  { place, clientKey, source = 'in_person', announcement = meetingAnnouncementText }: NewMeeting,
+): Promise<ChangedMeeting> {
   needQimo(member);
-  if (!isWrittenDown())
+  if (!(await isWrittenDown()))
     throw new Refusal(409, 'unavailable', 'Nobody can write meetings down on this server.');
   const { organizationId, membershipId: hostId } = member;
   return write(() => {
@@ -44,7 +52,8 @@ export function startMeeting(
       clientKey,
       placeKind: place?.kind,
       placeId: place?.id,
-      announcement: meetingAnnouncementText,
+      source,
+      announcement,
       createdAt: now(),
       timeZone: timezoneOf(organizationId),
       startCheck: startCheck && JSON.stringify(startCheck),
@@ -141,7 +150,7 @@ export function countSound(meetingId: string): void {
   if (!meeting.endedAt) return;
   const { seconds = 0 } =
     get<{ seconds: number }>(
-      sql`select total(seconds) as seconds from meetingPieces where meetingId = ${meetingId} and state <> 'dropped'`,
+      sql`select ${countedSeconds} as seconds from meetingPieces where meetingId = ${meetingId} and state <> 'dropped'`,
     ) ?? {};
   if (seconds === 0) return;
   countMinutes(meeting, seconds);

@@ -108,4 +108,12 @@ export const meetingTables: TableChanges = {
   ) strict, without rowid;`,
   'what became of a spoken command': `
   alter table meetings add column toldCommand text;     -- until the recorder has heard it`,
+  'whose a piece of sound is': `
+  alter table meetingPieces add column device text;     -- several may record one meeting, each with numbers of its own
+  alter table meetingPieces add column sentSeq integer;     -- its number there
+  alter table meetingPieces add column doubleSeconds real not null default 0;     -- so much of it others have recorded, too
+  alter table meetingPieces add column speaker text;     -- in calls each piece is of one person
+  alter table meetingPieces add column speakerId text references memberships on delete set null;
+  alter table meetingLines add column toAt text;     -- when its words ended
+  alter table meetings add column speakersTo integer not null default -1;     -- the last line of which it was asked who said it`,
 };

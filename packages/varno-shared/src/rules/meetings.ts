@@ -30,7 +30,7 @@ export type Pressed = z.input<typeof pressedRule>;
 
 /**
  * The body is the sound. `x-audio-ago`: how many seconds ago it ended; a phone that recorded while its page was gone does not know.
- * `x-audio-going-on`: the device records the meeting at this moment.
+ * `x-audio-going-on`: the device records the meeting at this moment. `x-audio-device`: which one; each has numbers of its own.
  */
 export const audioPieceHeaders = z.looseObject({
   'content-type': text(1, 100),
@@ -38,6 +38,7 @@ export const audioPieceHeaders = z.looseObject({
   'x-audio-seconds': z.coerce.number().min(0).max(3600),
   'x-audio-ago': secondsAgo.optional(),
   'x-audio-going-on': z.literal('1').optional(),
+  'x-audio-device': text(8, 64).optional(),
 });
 export type AudioPieceHeaders = z.output<typeof audioPieceHeaders>;
 
@@ -53,6 +54,9 @@ export const uploadFailureRule = z.object({
 });
 export type UploadFailureReport = z.output<typeof uploadFailureRule>;
 
+/** Of the summary that the person has before them. Without one, the latest is meant. */
+const revision = z.int().min(0).optional();
+
 const items = z.array(trimmedText(1, limits.item)).max(limits.items);
 
 export const summaryEditRule = z.object({
@@ -63,8 +67,12 @@ export const summaryEditRule = z.object({
     .max(limits.items),
   openQuestions: items,
   clients: z.array(clientMentionRule).max(limits.clients).optional(),
+  revision,
 });
 export type SummaryEdit = z.output<typeof summaryEditRule>;
+
+export const summaryApprovalRule = z.object({ revision }).default({});
+export type SummaryApproval = z.output<typeof summaryApprovalRule>;
 
 export const speakerNamingRule = z.object({
   label: z
