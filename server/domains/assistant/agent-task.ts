@@ -35,6 +35,9 @@ With .crm: "crm.task" {"title", "notes", "dueOn", "clientId"}; "crm.note" {"clie
 "memory.sorted" {"clientId", "memoryId"}; "email.new" also "to": {"kind": "crm_client", "clientId"}.
 With .money: "crm.invoice" {"clientId", "lines": up to ${limits.lines} of {"description", "quantity", "unitPriceMinor": in the smallest coin of the currency, "taxed"}, "dueDays", "notes", "send": true to email it, "message": that email};
 "crm.quote" {"clientId", "lines", "validDays", "notes"}; "email.new" with an "invoiceId" reminds its client of the money.
+With .crm: "crm.appointment" {"title", "start": time with offset, "minutes": 15 to 480, "clientId", "video": true or false, "reply": {"ticketId", "body"} or null}: "reply" answers the customer once it is booked,
+and names its time with {time:en} alone, with the language of "body" in place of "en", as the person may still choose another time.
+With .boards: "board.make" {"title", "parts": up to ${limits.boardParts} of {"kind": "calendar", "heading", "day"}, {"kind": "tasks", "heading"}, {"kind": "tickets", "heading", "view", "words", "ticketIds": null}, {"kind": "list", "heading", "items"}}.
 "ask" tells what it is about: "ideas": three things worth doing now; "day": sum the day up from "day"; "numbers": check each calculation in "words"; "reply": write the answer to the ticket in "focus",
 with figures of that customer alone; "sort": for whom each new ticket is, and where it belongs: "ticket.update" alone. "takers" tells who can have it, "answeredBefore" who answered its sender last,
 "people" of "inbox.overview" what each handles. "dictate": write "words" up as what "focus".dictate says, with nothing that they did not say: one proposal.

@@ -43,7 +43,7 @@ const answering = engineWork(
     const old = insteadOf && card ? { id: insteadOf, proposal: card } : null;
     const cards = await readyCards(member, told.reply.proposals, old);
     return (): Stored => {
-      const shown = answerFrom(told);
+      const shown = answerFrom(member, told);
       finishTurn(member, turnId, { text: savedText(shown), sample: shown.answer.sample });
       const missing = proposeAll(member, cards, { turnId, since }, old);
       makeWay(member, replaces, turnId);

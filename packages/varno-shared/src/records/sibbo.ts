@@ -80,7 +80,8 @@ export type ActionCards = {
     client: Named | null;
     video: boolean;
     clash: { title: string; start: string } | null;
-    reply: { toName: string | null; body: string } | null;
+    /** It leaves once the appointment is booked, with its time. */
+    reply: { ticket: TicketName; toName: string | null; to: string | null; body: string } | null;
   };
   'crm.invoice': {
     client: Named;
@@ -185,8 +186,22 @@ export type AnswerCard<Tool extends LookupTool = LookupTool> = {
     data: LookupData<Each>;
   } & (Each extends 'tickets.search'
     ? { search?: Pick<LookupArgs<'tickets.search'>, 'view' | 'words' | 'clientId'> }
-    : unknown);
+    : Each extends 'meetings.search'
+      ? { meetings?: FoundMeeting[] }
+      : unknown);
 }[Tool];
+
+/** A meeting in which something was found. */
+export type FoundMeeting = {
+  meetingId: string;
+  on: string;
+  text: string;
+  /** Where its summary was posted. */
+  place: string | null;
+  clients: string[];
+  /** The person can open its summary. */
+  mine: boolean;
+};
 
 export type AnswerSource = {
   kind: 'ticket' | 'client' | 'invoice' | 'task' | 'meeting' | 'promise' | 'file';

@@ -117,6 +117,10 @@ export type MemorySource = (typeof MEMORY_SOURCES)[number];
 export const CLIENT_TYPES = ['top', 'good', 'regular', 'troublemaker'] as const;
 export type ClientType = (typeof CLIENT_TYPES)[number];
 
+/** Where an event of a calendar stands. */
+export const CALENDAR_SOURCES = ['crm', 'google', 'outlook', 'icloud', 'other'] as const;
+export type CalendarSource = (typeof CALENDAR_SOURCES)[number];
+
 /** The tickets that a look-up goes through. */
 export const LOOKUP_VIEWS = ['needs_reply', 'mine', 'new', 'waiting', 'all'] as const;
 export type LookupView = (typeof LOOKUP_VIEWS)[number];
