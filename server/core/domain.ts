@@ -1,9 +1,10 @@
 import type { IncomingMail } from '#server/domains/mail/public/incoming-mail.ts';
 import type { ChatCommand, MessageCards } from '#shared/records/chat.ts';
-import type { SibboDay } from '#shared/records/sibbo.ts';
+import type { FoundMeeting, SibboDay } from '#shared/records/sibbo.ts';
 import type { WorkCounts } from '#shared/records/team.ts';
 import type { TicketHappening } from '#shared/records/ticket-events.ts';
 import type { AiSwitches } from '#shared/rules/ai-settings.ts';
+import type { LookupData } from '#shared/rules/sibbo-lookups.ts';
 import type { NewsKind } from '#shared/vocabulary/notifications.ts';
 import type { Account, Member } from './accounts.ts';
 import type { SibboActions, SibboLookups } from './assistant.ts';
@@ -52,8 +53,12 @@ export type Domain = {
   /** What Sibbo can find among its records, and what it can propose to do with them: see `assistant.ts`. */
   sibboLookups?: SibboLookups;
   sibboActions?: SibboActions;
+  /** What people of the organization handle, in its own words, by membership. */
+  personHandles?: (organizationId: string) => ReadonlyMap<string, string>;
   /** Summaries of meetings that wait for the person's approval, for "Your day". */
   waitingSummaries?: (member: Member) => SibboDay['meetings'];
+  /** Each meeting in which Sibbo found something, once, for the person to see. */
+  foundMeetings?: (member: Member, hits: LookupData<'meetings.search'>['hits']) => FoundMeeting[];
   /** Part of the write that adds a message to team chat, for whoever tells others of it. */
   takeMessage?: (message: MessageNews) => void;
   /** Part of the write in which something happens that people want to hear of: see `notify`. */

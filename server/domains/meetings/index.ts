@@ -43,7 +43,7 @@ import { allowanceOf, minuteTables } from './minutes.ts';
 import { takePiece } from './pieces.ts';
 import { boardFromMeeting } from './summary/board.ts';
 import { writeDemoMeeting } from './summary/demo.ts';
-import { searchMeetings, waitingSummaries } from './summary/finding.ts';
+import { foundMeetings, searchMeetings, waitingSummaries } from './summary/finding.ts';
 import { promisesFor, promiseTables } from './summary/promises.ts';
 import { trySummaryAgain } from './summary/summarizing.ts';
 import { summaryRoutes } from './summary/summary-routes.ts';
@@ -65,6 +65,7 @@ export const domain: Domain = {
   tables: { ...meetingTables, ...minuteTables, ...summaryTables, ...promiseTables },
   demo: writeDemoMeeting,
   waitingSummaries,
+  foundMeetings,
   sibboActions: { 'board.from_meeting': boardFromMeeting },
   sibboLookups: {
     'meetings.search': searchMeetings,
