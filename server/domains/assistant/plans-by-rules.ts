@@ -5,8 +5,9 @@ import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import type { LookupArgs } from '#shared/rules/sibbo-lookups.ts';
 import { SAMPLE_BOARD_TITLE } from '#shared/vocabulary/boards.ts';
 import { sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
+import { answer, found, lookInto } from './plain-answers.ts';
 
-export type Plan =
+type Plan =
   | { tool: 'calendar.free'; args: LookupArgs<'calendar.free'> }
   | { tool: 'calendar.events'; args: LookupArgs<'calendar.events'> }
   | { proposal: object };
@@ -18,7 +19,18 @@ const EVENTS = /\bcalendar\b|\bappointments?\b|\bwhat(?:'s| is) on\b/;
 const USUAL_MINUTES = 60;
 
 /** Nothing where it is about something else. */
-export function planFor(input: AgentEngineInput): Plan | undefined {
+export function plannedByRules(input: AgentEngineInput): object | undefined {
+  const plan = planFor(input);
+  if (!plan) return undefined;
+  if ('proposal' in plan) return answer('', { proposals: [plan.proposal] });
+  const result = found(input, plan.tool);
+  if (result === undefined) return lookInto(plan);
+  return result
+    ? answer('', { cards: [result.id] })
+    : answer('I can’t read your calendar. Connect one under Apps and API.', { mood: 'unsure' });
+}
+
+function planFor(input: AgentEngineInput): Plan | undefined {
   const said = input.words.toLowerCase().replaceAll('’', "'");
   if (BOARD.test(said)) return { proposal: boardOfDay };
   if (BOOK.test(said)) return appointment(input);

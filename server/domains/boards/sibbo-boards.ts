@@ -44,7 +44,7 @@ export const makingBoard = sibboAction('board.make', {
   },
   // Calendars are elsewhere, and only read. One that does not answer says so on the board.
   reach: (member, { payload: { parts } }) =>
-    Promise.all(parts.map((part) => (part.kind === 'calendar' ? eventsOf(member, part.day) : null))),
+    Promise.all(parts.map(async (part) => (part.kind === 'calendar' ? eventsOf(member, part.day) : null))),
   carryOut: (member, { payload: { title, parts }, card }, events: (KnownEvent[] | null)[]) => {
     const { organizationId, membershipId } = member;
     needLumra(organizationId);
@@ -107,30 +107,25 @@ const withIds = (member: Member, ids: readonly string[]) =>
   findTickets(member, sql`tickets.id in ${anyOf(ids)} and deletedAt is null`, limits.ticketIds);
 
 function notesOf(member: Member, part: Part, events: KnownEvent[] | null): Note[] {
-  switch (part.kind) {
-    case 'list':
-      return part.items.map((text) => ({ text }));
-    case 'tasks':
-      return openTasks(member, limits.boardItems).map(({ id, title, client }) => ({
-        text: inLines(title, client?.name),
-        stands: { taskId: id },
-      }));
-    case 'tickets':
-      return ticketsFor(member, part).map(({ id, number, subject, customer }) => ({
-        text: inLines(`#${number} ${subject}`, customer),
-        stands: { ticketId: id },
-      }));
-    case 'calendar': {
-      if (events === null) return [{ text: 'Your calendar could not be read.' }];
-      const timeZone = timezoneOf(member.organizationId);
-      return events.slice(0, limits.boardItems).map(({ start, allDay, title, client }) => ({
-        text: inLines(
-          [!allDay && clockTimeAt(start, timeZone).slice(11), title].filter(Boolean).join(' '),
-          client?.name,
-        ),
-      }));
-    }
+  if (part.kind === 'list') return part.items.map((text) => ({ text }));
+  if (part.kind === 'tasks') {
+    return openTasks(member, limits.boardItems).map(({ id, title, client }) => ({
+      text: inLines(title, client?.name),
+      stands: { taskId: id },
+    }));
   }
+  if (part.kind === 'tickets') {
+    return ticketsFor(member, part).map(({ id, number, subject, customer }) => ({
+      text: inLines(`#${number} ${subject}`, customer),
+      stands: { ticketId: id },
+    }));
+  }
+  if (events === null) return [{ text: 'Your calendar could not be read.' }];
+  const timeZone = timezoneOf(member.organizationId);
+  return events.slice(0, limits.boardItems).map(({ start, allDay, title, client }) => {
+    const time = allDay ? '' : `${clockTimeAt(start, timeZone).slice(11)} `;
+    return { text: inLines(time + title, client?.name) };
+  });
 }
 
 const inLines = (...lines: (string | null | undefined)[]): string => lines.filter(Boolean).join('\n');

@@ -79,7 +79,7 @@ function CalendarProviderRow({ calendar }: { calendar: CalendarConnection }) {
             {isGoogle && (
               <>
                 {' · '}
-                {translate('Type')} <kbd>{inEnglish('/calendar')}</kbd>{' '}
+                {translate('Type|on the keyboard')} <kbd>{inEnglish('/calendar')}</kbd>{' '}
                 {translate('in any conversation to see your day or make an event.')}
               </>
             )}
