@@ -24,6 +24,7 @@ import {
   newCrmClientRule,
 } from '#shared/rules/crm-exchange.ts';
 import { CRM_API, CRM_KEY_PREFIX, type CrmCardKind } from '#shared/vocabulary/crm.ts';
+import { calendars } from './calendars.ts';
 import { clientRecord, seesMoney, soldRecord, summaryOf, topClients } from './clients.ts';
 import {
   changeRecord,
@@ -91,6 +92,8 @@ crm.use(async (c, next) => {
   c.set('keyId', key.id);
   return next();
 });
+
+crm.route('/', calendars);
 
 crm.put('/connection', async (c) => {
   const { url } = checked(crmHelloRule, await c.req.json());

@@ -136,6 +136,15 @@ export function writeDemoClients(): void {
     { company: 'cafe-linden', id: 'cafe-linden' },
   );
   keep('qimo', { enabled: true, joined: false, profile: PROFILE }, { company });
+  const people = all<{ userId: string; label: string }>(
+    sql`select users.id as userId, users.email as label
+        from seatsElsewhere join users on users.email = seatsElsewhere.email
+        where product = 'halvocrm' and orgId = ${company}`,
+  );
+  for (const person of people) {
+    keep('calendar', { ...person, provider: 'google', status: 'ok' }, { company });
+    keep('calendar', { ...person, provider: 'zoom', status: 'attention' }, { company });
+  }
   for (const [name, client] of Object.entries(CLIENTS)) {
     const known = named.find((one) => one.name === name);
     const clientId = writeClient(name, client, { company, ...(known && { id: known.id }) });

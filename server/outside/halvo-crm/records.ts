@@ -49,6 +49,13 @@ export type Contents = {
   };
   email: { email: CrmPreparedEmail; outcome: CrmEmailOutcome | null };
   ticket: CrmTicket;
+  /** Somebody's own. */
+  calendar: {
+    userId: string;
+    provider: 'google' | 'microsoft' | 'icloud' | 'zoom';
+    label: string;
+    status: 'ok' | 'attention';
+  };
   /** The CRM's own Halvo Qimo. `joined`: it shares its profile with Halvo Varno. */
   qimo: CrmQimo & { joined: boolean };
 };
