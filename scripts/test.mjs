@@ -1,5 +1,12 @@
 import { spawnSync } from 'node:child_process';
+import { existsSync } from 'node:fs';
 import { fail, installPackages, run } from './setup.mjs';
+
+/** With which the spelling of translations is checked. */
+const DICTIONARIES = [
+  ['de_DE', 'hunspell-de-de'],
+  ['ar', 'hunspell-ar'],
+];
 
 // Debian keeps its servers where ordinary people's paths do not look.
 process.env.PATH += ':/usr/sbin';
@@ -24,6 +31,10 @@ function findPrograms() {
     ...(has('ffmpeg') ? [] : ['ffmpeg']),
     ...(has('WebKitWebDriver') ? [] : ['webkit2gtk-driver']),
     ...(has('Xvfb') ? [] : ['xvfb']),
+    ...(has('hunspell') ? [] : ['hunspell']),
+    ...DICTIONARIES.filter(([file]) => !existsSync(`/usr/share/hunspell/${file}.dic`)).map(
+      ([, name]) => name,
+    ),
     ...(has('soffice') ? [] : ['writer', 'calc', 'impress'].map((part) => `libreoffice-${part}-nogui`)),
   ];
   if (missing.length > 0 && process.getuid?.() === 0 && has('apt-get')) {
@@ -40,5 +51,6 @@ function findPrograms() {
   if (!has('ffmpeg')) console.log('Tests that convert films are left out: ffmpeg is not installed.');
   if (!has('WebKitWebDriver') || !has('Xvfb'))
     console.log('The test in the browser of iPhones is left out: WebKit’s driver or Xvfb is not installed.');
+  if (!has('hunspell')) console.log('Nobody checks the spelling of translations: hunspell is not installed.');
   if (!has('soffice')) console.log('Tests that show documents are left out: LibreOffice is not installed.');
 }

@@ -62,6 +62,8 @@ export type SibboActionOf<Kind extends ActionKind, Seen, Before, Found, Reached>
   carryOut: (member: Member, action: PressedAction<Kind, Seen>, reached: Reached) => CarriedOut<Before>;
   /** Part of a write: `carryOut` refused, and what `reach` did elsewhere is not wanted any more. */
   takeBack?: (member: Member, action: PressedAction<Kind, Seen>, reached: Reached) => void;
+  /** Takes back elsewhere what `reach` did, before `undo`. After a `Refusal` the card stays done. */
+  reachBack?: (member: Member, action: PressedAction<Kind, Seen>) => Promise<void>;
   /** Part of a write. Leaves alone what somebody changed since. */
   undo?: (member: Member, action: PressedAction<Kind, Seen>, before: Before) => ActionResult;
   /** What changes by itself afterwards, such as how an e-mail stands. `membershipId`: whose card it is. */

@@ -318,19 +318,25 @@ function needProposed({ status, reachedAt }: ActionRow): void {
 }
 
 /** Whoever lost the answer gets it again. */
-export function undoAction(member: Member, id: string): SibboAction {
+export async function undoAction(member: Member, id: string): Promise<SibboAction> {
+  const done = ownAction(id, member);
+  if (done.status !== 'undone') await needUndo(member, done).reachBack?.(member, pressed(done));
   return write(() => {
     const row = ownAction(id, member);
     if (row.status === 'undone') return asAction(row);
-    const door = doorOf(row.kind);
-    const isInTime = row.status === 'done' && row.undoUntil !== null && row.undoUntil > now();
-    if (!isInTime || !door?.undo) throw tooLate();
-    if (door.can && !member.permissions.includes(door.can)) throw forbidden();
-    const back = door.undo(member, pressed(row), JSON.parse(row.before ?? 'null'));
+    const back = needUndo(member, row).undo?.(member, pressed(row), JSON.parse(row.before ?? 'null'));
     const result = { ...(JSON.parse(row.result ?? '{}') as ActionResult), ...back };
     change(member, id, { status: 'undone', result: JSON.stringify(result) });
     return actionFor(member, id);
   });
+}
+
+function needUndo(member: Member, { kind, status, undoUntil }: ActionRow): Door {
+  const door = doorOf(kind);
+  const isInTime = status === 'done' && undoUntil !== null && undoUntil > now();
+  if (!isInTime || !door?.undo) throw tooLate();
+  if (door.can && !member.permissions.includes(door.can)) throw forbidden();
+  return door;
 }
 
 const tooLate = () => new Refusal(409, 'too_late', 'It’s too late to undo that.');

@@ -9,6 +9,7 @@ import { firstNameOf } from '#server/domains/people/public/members.ts';
 import { startOfToday, timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
 import { newTicketCount } from '#server/domains/tickets/public/for-today.ts';
 import { ticketsWaitingFor } from '#server/domains/tickets/public/ticket-lines.ts';
+import type { CrmRights } from '#shared/rules/crm-work.ts';
 import type { SibboChatRequest } from '#shared/rules/sibbo.ts';
 import type { Proposed } from '#shared/rules/sibbo-actions.ts';
 import { AGENT_VERSION, type AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
@@ -27,6 +28,7 @@ export function recordFor(
   asked: Asked,
   card: Proposed | null,
   isForOneCustomer: boolean,
+  crm: CrmRights,
 ): AgentEngineInput {
   const { organizationId, membershipId } = member;
   const { ask, words, history, place, focus } = asked;
@@ -48,8 +50,8 @@ export function recordFor(
     focus,
     abilities: {
       tickets: member.permissions.includes('ticket.view'),
-      crm: canLookUp('crm.client'),
-      money: canLookUp('crm.money'),
+      crm: crm.member,
+      money: crm.money,
       meetings: canLookUp('meetings.search'),
       boards: doorOf('board.make') !== undefined,
       files: canLookUp('files.search'),

@@ -30,6 +30,11 @@ To answer: {"kind": "answer", "mood": "happy" | "idea" | "numbers" | "thinking" 
 "email.new" {"to": {"kind": "ticket_customer", "ticketId"}, "subject", "body", "mailboxId": null, "invoiceId": null};
 "ticket.reminder" {"ticketId", "at": time with offset}; "memory.save" {"about": {"kind": "me"}, "memoryKind": "fact", "text"};
 "team.nickname" {"who": {"kind": "me"} or {"kind": "teammate", "id"}, "nickname"}.
+With .crm: "crm.task" {"title", "notes", "dueOn", "clientId"}; "crm.note" {"clientId", "body"}; "crm.client" {"name", "kind": "person" | "business", "fromTicketId"}; "crm.contact" {"clientId", "phone", "email"};
+"crm.client_type" {"clientId", "type": "top" | "good" | "regular" | "troublemaker" | null}; "memory.save" also {"about": {"kind": "client", "clientId"}, "memoryKind": "fact" | "issue", "text"};
+"memory.sorted" {"clientId", "memoryId"}; "email.new" also "to": {"kind": "crm_client", "clientId"}.
+With .money: "crm.invoice" {"clientId", "lines": up to ${limits.lines} of {"description", "quantity", "unitPriceMinor": in the smallest coin of the currency, "taxed"}, "dueDays", "notes", "send": true to email it, "message": that email};
+"crm.quote" {"clientId", "lines", "validDays", "notes"}; "email.new" with an "invoiceId" reminds its client of the money.
 "ask" tells what it is about: "ideas": three things worth doing now; "day": sum the day up from "day"; "numbers": check each calculation in "words"; "reply": write the answer to the ticket in "focus",
 with figures of that customer alone; "sort": where each new ticket belongs. With "card", write the words of that proposal anew as "words" asks, and propose it again with the same kind and ids.
 "me" is what you remember about the person.`;

@@ -5,6 +5,7 @@
 import type { Member } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
 import { notFound } from '#server/core/refusal.ts';
+import { crmRights } from '#server/domains/crm/public/rights.ts';
 import { needQimo } from '#server/domains/qimo/public/access.ts';
 import { answerOf, engineWork } from '#server/domains/qimo/public/work.ts';
 import { visibleTicket } from '#server/domains/tickets/public/access.ts';
@@ -34,7 +35,7 @@ const answering = engineWork(
     const card = insteadOf === null ? null : proposalOf(member, insteadOf);
     const only = customerOf(member, asked, card);
     const noticing = asked.typed && asked.ask === 'chat' ? notice(member, asked.words, ask) : undefined;
-    const record = recordFor(member, asked, card, only !== null);
+    const record = recordFor(member, asked, card, only !== null, await crmRights(member));
     const told = await talk({ member, ask, record, only, first: firstLookup(asked) });
     const noticed = await noticing;
     const old = insteadOf && card ? { id: insteadOf, proposal: card } : null;

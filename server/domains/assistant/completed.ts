@@ -25,6 +25,13 @@ const USUAL = {
   dueOn: null,
   message: null,
   reply: null,
+  clientId: null,
+  fromTicketId: null,
+  phone: null,
+  email: null,
+  dueDays: null,
+  validDays: null,
+  send: false,
 };
 
 type Fields = Record<string, unknown>;
@@ -79,10 +86,16 @@ export function completed(reply: unknown): unknown {
       .map(({ kind: what, payload }, place) => ({
         ref: `p${place + 1}`,
         kind: what,
-        payload: { ...USUAL, ...fieldsOf(payload) },
+        payload: withLines({ ...USUAL, ...fieldsOf(payload) }),
       })),
   };
 }
+
+/** Of what is sold, one is meant where no number stands, and taxes are due. */
+const withLines = (payload: Fields): Fields =>
+  Array.isArray(payload.lines)
+    ? { ...payload, lines: payload.lines.map((line) => ({ quantity: 1, taxed: true, ...fieldsOf(line) })) }
+    : payload;
 
 /** The same change of many tickets is one proposal, or as many as have room for them. */
 function gathered(proposals: readonly Fields[]): Fields[] {

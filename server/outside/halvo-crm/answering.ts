@@ -39,6 +39,11 @@ import {
   recordsWhere,
 } from './records.ts';
 import { type Caller, checked, needed, refuse } from './requests.ts';
+import { billing } from './work/billing.ts';
+import { clientWork } from './work/clients.ts';
+import { memoryWork } from './work/memories.ts';
+import { once } from './work/once.ts';
+import { taskWork } from './work/tasks.ts';
 
 /** Whether the address is that of the stand-in, which only a server for this very computer has. */
 export const isStandIn = (origin: string): boolean =>
@@ -93,7 +98,7 @@ crm.use(async (c, next) => {
   return next();
 });
 
-crm.route('/', calendars);
+for (const work of [clientWork, memoryWork, taskWork, billing, calendars]) crm.route('/', work);
 
 crm.put('/connection', async (c) => {
   const { url } = checked(crmHelloRule, await c.req.json());
@@ -152,26 +157,12 @@ crm.post('/search', async (c) => {
 });
 
 crm.post('/clients', async (c) => {
-  const { name, email } = checked(newCrmClientRule, await c.req.json());
-  const company = c.get('company');
-  const onceAs = c.req.header('idempotency-key') ?? null;
-  const id = write(
-    () =>
-      madeAs(company, onceAs) ??
-      keep(
-        'client',
-        {
-          name,
-          kind: 'person',
-          emails: [email],
-          since: now().slice(0, 10),
-          lastActivityAt: now(),
-          lookedAfterBy: null,
-        },
-        { company, onceAs },
-      ),
-  );
-  return c.json(clientRecord(needed('client', id, company)));
+  const { name, kind, email } = checked(newCrmClientRule, await c.req.json());
+  return once(c, ({ make }) => {
+    const about = { since: now().slice(0, 10), lastActivityAt: now(), lookedAfterBy: null };
+    const id = make('client', { ...about, name, kind, emails: email === null ? [] : [email] }, null);
+    return clientRecord(needed('client', id, c.get('company')));
+  });
 });
 
 crm.get('/clients/top', (c) => c.json({ data: topClients(c.get('company')) }));

@@ -23,6 +23,11 @@ export const clientRecord = (client: Kept<'client'>): CrmRecord => ({
   emails: client.emails,
 });
 
+export function nameOfClient(clientId: string | null): { id: string; name: string } | null {
+  const client = clientId === null ? undefined : record('client', clientId);
+  return client ? { id: client.id, name: client.name } : null;
+}
+
 /** Invoices, quotes and jobs as cards. */
 export function soldRecord(
   kind: 'invoice' | 'quote',

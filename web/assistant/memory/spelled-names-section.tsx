@@ -39,7 +39,7 @@ export function SpelledNamesSection() {
         <p>{translate('Nothing yet. Fix a name in a summary and it will show up here.')}</p>
       )}
       {names && names.length > 0 && (
-        <ul ref={rows} className={classes(panel.rows, style.memories)}>
+        <ul ref={rows} className={classes(panel.rows, style.memories, style.names)}>
           {names.map((name) => (
             <SpelledNameRow key={name.id} name={name} />
           ))}

@@ -90,7 +90,12 @@ export type ActionCards = {
     message: string | null;
   };
   'crm.quote': { client: Named; lines: CrmLine[]; totals: CrmTotals | null };
-  'crm.client': { name: string; clientKind: 'business' | 'person' };
+  /** `from`: the ticket whose customer it is, and whose address the client gets. */
+  'crm.client': {
+    name: string;
+    clientKind: 'business' | 'person';
+    from: { number: number; email: string | null } | null;
+  };
   'board.from_meeting': { meetingId: string };
   'board.make': {
     title: string;

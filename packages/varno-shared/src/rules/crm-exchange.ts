@@ -30,6 +30,7 @@
  */
 import { z } from 'zod';
 import {
+  CLIENT_KINDS,
   CRM_CARD_KINDS,
   CRM_DOCUMENT_CATEGORIES,
   CRM_DOCUMENT_SOURCES,
@@ -97,7 +98,8 @@ export type CrmSearch = z.output<typeof crmSearchRule>;
 
 export const newCrmClientRule = z.object({
   name: trimmedText(1, 160),
-  email: emailAddress,
+  kind: z.enum(CLIENT_KINDS),
+  email: emailAddress.nullable().default(null),
   byUserId: id.optional(),
 });
 

@@ -1,5 +1,6 @@
 /** What Sibbo can look up before it answers. Nothing here changes anything. */
 import { z } from 'zod';
+import { CLIENT_KINDS } from '../vocabulary/crm.ts';
 import {
   CLIENT_TYPES,
   LOOKUP_VIEWS,
@@ -18,7 +19,7 @@ const currency = z.string().regex(/^[A-Z]{3}$/);
 const days = z.int().min(0).max(100_000);
 const ticketNumber = z.int().min(1).max(2_000_000_000);
 const firstName = trimmedText(0, 80);
-export const clientKind = z.enum(['person', 'business']);
+export const clientKind = z.enum(CLIENT_KINDS);
 export const clientType = z.enum(CLIENT_TYPES);
 export const filePlace = z.enum(['email', 'chat', 'crm']);
 const fileSort = z.enum(['pdf', 'picture', 'document', 'sheet', 'slides', 'text', 'sound', 'video', 'other']);

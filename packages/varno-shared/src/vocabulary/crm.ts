@@ -23,6 +23,8 @@ export const CRM_SENT_CATEGORIES = {
 } as const;
 export type CrmSentKind = keyof typeof CRM_SENT_CATEGORIES;
 
+export const CLIENT_KINDS = ['person', 'business'] as const;
+
 export const CRM_SEARCH_KINDS = ['client', 'job', 'invoice', 'quote'] as const;
 
 export const CRM_DOCUMENT_CATEGORIES = [

@@ -44,7 +44,7 @@ export const isUnreachable = (error: unknown): boolean =>
 /** Whatever the CRM refuses is thrown as a `Refusal` with its own words. */
 export async function askCrm<Answer = void>(
   link: LinkRow,
-  method: 'GET' | 'POST' | 'PUT',
+  method: 'GET' | 'POST' | 'PUT' | 'DELETE',
   path: string,
   question: Question<Answer> = {},
 ): Promise<Answer> {
