@@ -245,7 +245,6 @@ export const rules: LanguageRules = {
     Wed: 'أربعاء',
     WhatsApp: 'واتساب',
     White: 'أبيض',
-    Word: 'Word',
     Yellow: 'أصفر',
     angry: 'غاضب',
     black: 'أسود',

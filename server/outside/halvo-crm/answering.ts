@@ -39,6 +39,7 @@ import {
   recordsWhere,
 } from './records.ts';
 import { type Caller, checked, needed, refuse } from './requests.ts';
+import { schedule } from './schedule.ts';
 import { billing } from './work/billing.ts';
 import { clientWork } from './work/clients.ts';
 import { memoryWork } from './work/memories.ts';
@@ -98,7 +99,7 @@ crm.use(async (c, next) => {
   return next();
 });
 
-for (const work of [clientWork, memoryWork, taskWork, billing, calendars]) crm.route('/', work);
+for (const work of [schedule, calendars, clientWork, memoryWork, taskWork, billing]) crm.route('/', work);
 
 crm.put('/connection', async (c) => {
   const { url } = checked(crmHelloRule, await c.req.json());

@@ -204,10 +204,14 @@ function writeClient(name: string, client: DemoClient, place: { company: string;
   }
   for (const [title, stage, open = false] of jobs) keep('job', { title, stage, open }, within);
   for (const [title, inDays, status = inDays < 0 ? 'came' : 'planned'] of visits) {
-    keep('appointment', { title, at: fromNow(inDays * A_DAY), status }, within);
+    const at = `${fromNow(inDays * A_DAY).slice(0, 10)}T10:00:00.000Z`;
+    keep('appointment', { title, at, status, userId: userNamed(by) }, within);
   }
   return clientId;
 }
+
+const userNamed = (name: string | null) =>
+  get<{ id: string }>(sql`select id from users where displayName = ${name} limit 1`)?.id ?? null;
 
 export async function writeDemoDocuments(): Promise<void> {
   const clients = recordsOf('client', DEMO_CRM);

@@ -4,6 +4,7 @@
  * answering.ts  what it answers Halvo Varno, as `#shared/rules/crm-exchange.ts` has it
  * records.ts    what it keeps; clients.ts: what it tells of a client, by the role of whoever asks
  * calendars.ts  people's own calendars there
+ * schedule.ts   people's appointments
  * selling.ts    invoices and quotes go to clients, who answer
  * pages.ts      its pages; host.js: what the page that holds the app says to it
  */

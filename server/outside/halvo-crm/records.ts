@@ -52,7 +52,15 @@ export type Contents = {
     /** Whoever told Sibbo. */
     byUserId: string;
   };
-  appointment: { at: string; title: string; status: 'planned' | 'came' | 'no_show' };
+  /** `userId`: whose it is. */
+  appointment: {
+    at: string;
+    title: string;
+    status: 'planned' | 'came' | 'no_show' | 'cancelled';
+    minutes?: number;
+    userId?: string | null;
+    video?: boolean;
+  };
   document: { title: string; fileName: string; size: number; from: string | null };
   /** `reminders`: when the client was reminded. */
   invoice: Sold & { state: InvoiceState; paidMinor: number; dueOn?: string; reminders?: string[] };

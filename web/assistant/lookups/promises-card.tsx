@@ -26,7 +26,7 @@ export function PromisesCard({ card: { data } }: CardProps<'promises.open'>) {
           return (
             <LookupRow key={id} title={words} detail={[owner, due]}>
               <Badge tone={isKept ? 'good' : state === 'late' ? 'bad' : 'sky'}>
-                {isKept ? translate('Kept') : state === 'late' ? translate('Late') : translate('Open')}
+                {isKept ? translate('Kept') : state === 'late' ? translate('Late') : translate('Open|state')}
               </Badge>
               {!isKept && mine.some((promise) => promise.id === id) && (
                 <Button

@@ -67,7 +67,7 @@ export function CalendarsSection() {
 
 const CommandHint = () => (
   <>
-    {translate('Type')} <kbd>{inEnglish('/calendar')}</kbd>{' '}
+    {translate('Type|on the keyboard')} <kbd>{inEnglish('/calendar')}</kbd>{' '}
     {translate('in any conversation to see your day or make an event.')}
   </>
 );

@@ -14,13 +14,13 @@ export type CalendarConnection = {
 /** GET /calendar */
 export type CalendarStatus = { providers: CalendarConnection[] };
 
-/** GET /calendar/events. Times have their offset; what lasts all day begins and ends on a day such as 2026-11-03. */
-export type CalendarEvent = {
+/** Times have their offset; what lasts all day begins and ends on a day such as 2026-11-03. */
+export type EventTimes = { start: string; end: string; allDay: boolean };
+
+/** GET /calendar/events */
+export type CalendarEvent = EventTimes & {
   id: string;
   title: string;
-  start: string;
-  end: string;
-  allDay: boolean;
   location: string | null;
   /** The video call. */
   meet: string | null;
