@@ -1,7 +1,7 @@
 /** Times, sizes, counts and money in words, in the language in use. Times come as the server's ISO texts. */
 import type { Language } from '#shared/languages.ts';
 import { coinDigits, moneyWith } from '#shared/texts/money.ts';
-import { currentLanguage, translate } from './words.ts';
+import { currentLanguage, translate, withCommas, withDots } from './words.ts';
 
 const MINUTE = 60_000;
 const DAY = 86_400_000;
@@ -113,7 +113,7 @@ export function dueTime(time: string, now = Date.now()): string {
   if (days === 0) return translate('today {time}', { time: atClock });
   if (days === 1) return translate('tomorrow {time}', { time: atClock });
   if (days > 1 && days < 7) return `${weekday().format(due)} ${atClock}`;
-  return `${dayAndMonth().format(due)}, ${atClock}`;
+  return withCommas([dayAndMonth().format(due), atClock]);
 }
 
 const midnight = (date: Date) => new Date(date).setHours(0, 0, 0, 0);
@@ -172,8 +172,8 @@ export function agoText(time: string, now = Date.now()): string {
 /** The same with the clock time: "5 min ago · 9:05 AM", "Tue, 9:05 AM". */
 export function agoWithTime(time: string, now = Date.now()): string {
   const date = new Date(time);
-  const join = now - date.getTime() < DAY ? ' · ' : ', ';
-  return agoText(time, now) + join + clock().format(date);
+  const join = now - date.getTime() < DAY ? withDots : withCommas;
+  return join([agoText(time, now), clock().format(date)]);
 }
 
 /** A time before or after now, in whole words: "in 5 minutes", "yesterday". */
