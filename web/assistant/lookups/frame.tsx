@@ -31,9 +31,7 @@ export function LookupFrame({ title, tag, children }: LookupFrameProps) {
   return (
     <section aria-labelledby={titleId} className={style.card}>
       <header>
-        <h3 id={titleId} dir="auto">
-          {title}
-        </h3>
+        <h3 id={titleId}>{title}</h3>
         {tag && <Badge>{tag}</Badge>}
       </header>
       {children}
