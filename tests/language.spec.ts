@@ -52,9 +52,8 @@ test('two colleagues share a channel, one in German and one in Arabic', async ({
   await ben.page.getByRole('button', { name: arabic('Conversation settings') }).click();
   await ben.page.getByRole('menuitem', { name: arabic('Edit channel') }).click();
   await ben.page.getByRole('radio').last().check();
-  const sheet = ben.page.getByRole('dialog');
-  await sheet.locator('button[type="submit"]').click();
-  await ben.page.getByRole('alertdialog').getByRole('button').first().click();
+  await ben.page.getByRole('button', { name: arabic('Save') }).click();
+  await ben.page.getByRole('button', { name: arabic('Make private') }).click();
   await expect(ben.page.getByText('\u2068#front-desk\u2069 خاصة الآن')).toBeVisible();
 });
 
