@@ -229,8 +229,7 @@ async function reachOutside(member: Member, id: string): Promise<Reached> {
     return { has: true, what: () => what };
   } catch (error) {
     const isKnown = failureOf(error) !== undefined || (error instanceof Refusal && error.status < 500);
-    // Nobody knows whether it has happened.
-    if (!isKnown) throw error;
+    if (!isKnown) throw noAnswer(error);
     write(() => update('sibboActions', { reachedAt: row.reachedAt }, sql`id = ${id}`));
     return {
       has: false,
@@ -239,6 +238,13 @@ async function reachOutside(member: Member, id: string): Promise<Reached> {
       },
     };
   }
+}
+
+/** Nobody knows whether it has happened. */
+function noAnswer(error: unknown): unknown {
+  if (!(error instanceof Refusal)) return error;
+  const message = 'No answer came, so this may be done already. Press it again in a moment: it happens once.';
+  return new Refusal(error.status, error.code, message);
 }
 
 type Change = Partial<Record<keyof ActionRow, string | null>>;
