@@ -7,7 +7,9 @@
  * writing-down.ts    what was said, in writing
  * meetings.ts        what pages get of it
  * minutes.ts         how much of it there is in a month
+ * speakers.ts        who said it
  * keeping.ts         how long it stays
+ * exports.ts         what its host takes along
  * summary/           notes, the summary, and all that its host does with it
  */
 import { nowInMs } from '#server/core/clock.ts';
@@ -24,6 +26,7 @@ import {
   pressedRule,
   uploadFailureRule,
 } from '#shared/rules/meetings.ts';
+import { meetingExports } from './exports.ts';
 import { beginForgetting } from './keeping.ts';
 import {
   announce,
@@ -66,17 +69,8 @@ export const domain: Domain = {
     'meetings.search': searchMeetings,
     'promises.open': (member, args) => ({ promises: promisesFor(member, args) }),
   },
-  notExported: [
-    'meetings',
-    'meetingPauses',
-    'meetingPieces',
-    'meetingLines',
-    'meetingNotes',
-    'meetingSummaries',
-    'meetingTroubles',
-    'meetingPromises',
-    'meetingMinutes',
-  ],
+  exports: meetingExports,
+  notExported: ['meetingPauses', 'meetingPieces', 'meetingTroubles', 'meetingMinutes'],
   start: () => {
     beginForgetting();
     return goOnWritingDown();
