@@ -20,7 +20,7 @@ run('npm', ['run', '--silent', 'browser'], 'A browser test failed.');
 
 /**
  * The browser tests drive Chromium, and once the WebKit of iPhones; mail is read from a real mail server, and the server makes films and documents fit to
- * show with programs of others; where we may, we install Debian's.
+ * show, and reads pictures, with programs of others; where we may, we install Debian's.
  */
 function findPrograms() {
   const has = (program) => spawnSync('which', [program]).status === 0;
@@ -31,6 +31,7 @@ function findPrograms() {
     ...(has('ffmpeg') ? [] : ['ffmpeg']),
     ...(has('WebKitWebDriver') ? [] : ['webkit2gtk-driver']),
     ...(has('Xvfb') ? [] : ['xvfb']),
+    ...(has('tesseract') ? [] : ['tesseract-ocr']),
     ...(has('hunspell') ? [] : ['hunspell']),
     ...DICTIONARIES.filter(([file]) => !existsSync(`/usr/share/hunspell/${file}.dic`)).map(
       ([, name]) => name,
@@ -51,6 +52,8 @@ function findPrograms() {
   if (!has('ffmpeg')) console.log('Tests that convert films are left out: ffmpeg is not installed.');
   if (!has('WebKitWebDriver') || !has('Xvfb'))
     console.log('The test in the browser of iPhones is left out: WebKit’s driver or Xvfb is not installed.');
+  if (!has('tesseract'))
+    console.log('Tests that read pictures are left out: tesseract-ocr is not installed.');
   if (!has('hunspell')) console.log('Nobody checks the spelling of translations: hunspell is not installed.');
   if (!has('soffice')) console.log('Tests that show documents are left out: LibreOffice is not installed.');
 }

@@ -1,6 +1,6 @@
 /** Times, sizes, counts and money in words, in the language in use. Times come as the server's ISO texts. */
 import type { Language } from '#shared/languages.ts';
-import { currentLanguage, translate } from './words.ts';
+import { currentLanguage, translate, withCommas, withDots } from './words.ts';
 
 const MINUTE = 60_000;
 const DAY = 86_400_000;
@@ -112,7 +112,7 @@ export function dueTime(time: string, now = Date.now()): string {
   if (days === 0) return translate('today {time}', { time: atClock });
   if (days === 1) return translate('tomorrow {time}', { time: atClock });
   if (days > 1 && days < 7) return `${weekday().format(due)} ${atClock}`;
-  return `${dayAndMonth().format(due)}, ${atClock}`;
+  return withCommas([dayAndMonth().format(due), atClock]);
 }
 
 const midnight = (date: Date) => new Date(date).setHours(0, 0, 0, 0);
@@ -125,6 +125,34 @@ export function dayLabel(time: string, now = Date.now()): string {
   const daysAgo = Math.round((midnight(new Date(now)) - midnight(day)) / DAY);
   if (daysAgo === 0) return translate('Today');
   return daysAgo === 1 ? translate('Yesterday') : wholeDay().format(day);
+}
+
+/** Days and times by the clocks of a time zone, or by those here where nobody knows it. */
+export function clockIn(timeZone: string) {
+  const format = (options: Intl.DateTimeFormatOptions, language: string = currentLanguage()) => {
+    try {
+      return new Intl.DateTimeFormat(language, { ...options, timeZone });
+    } catch {
+      return new Intl.DateTimeFormat(language, options);
+    }
+  };
+  const [days, wholeDays, clocks, evenClocks] = [
+    // The one language that writes 2026-11-03.
+    format({ dateStyle: 'short' }, 'sv-SE'),
+    format({ weekday: 'long', month: 'long', day: 'numeric' }),
+    format({ hour: 'numeric', minute: '2-digit' }),
+    format({ hour: '2-digit', minute: '2-digit', hourCycle: 'h23' }),
+  ];
+  return {
+    /** 2026-11-03 */
+    day: (time: string) => days.format(Date.parse(time)),
+    /** "Tuesday, March 3" */
+    wholeDay: (time: string) => wholeDays.format(Date.parse(time)),
+    /** "4:30 PM" */
+    time: (time: string) => clocks.format(Date.parse(time)),
+    /** "16:30" in every language. */
+    time24: (time: string) => evenClocks.format(Date.parse(time)),
+  };
 }
 
 /** How long ago, for lists: "5 min ago", "Tue", "Mar 4". */
@@ -143,8 +171,8 @@ export function agoText(time: string, now = Date.now()): string {
 /** The same with the clock time: "5 min ago · 9:05 AM", "Tue, 9:05 AM". */
 export function agoWithTime(time: string, now = Date.now()): string {
   const date = new Date(time);
-  const join = now - date.getTime() < DAY ? ' · ' : ', ';
-  return agoText(time, now) + join + clock().format(date);
+  const join = now - date.getTime() < DAY ? withDots : withCommas;
+  return join([agoText(time, now), clock().format(date)]);
 }
 
 /** A time before or after now, in whole words: "in 5 minutes", "yesterday". */

@@ -54,6 +54,9 @@ export const rules: LanguageRules = {
   lookedAt: [],
   words: '',
   settled: {
+    ', ': '، ',
+    '“{text}”': '“{text}”',
+    '{what}: {who}': '{what}: {who}',
     ', not quite': ', ليس تمامًا',
     ', right': ', صحيح',
     ', {n} new': '، {n} جديدة',
@@ -245,7 +248,6 @@ export const rules: LanguageRules = {
     Wed: 'أربعاء',
     WhatsApp: 'واتساب',
     White: 'أبيض',
-    Word: 'Word',
     Yellow: 'أصفر',
     angry: 'غاضب',
     black: 'أسود',

@@ -30,6 +30,8 @@ type RunOptions = {
   folder: string;
   /** Somebody waits for it, so it gets its full share of the computer. */
   isAwaited?: boolean;
+  /** What the program is told through its environment. */
+  settings?: Readonly<Record<string, string>>;
   /** Gets what the program puts out. */
   take?: (bytes: Buffer) => void;
 };
@@ -38,7 +40,7 @@ type RunOptions = {
 export function runProgram(
   name: string,
   parameters: readonly string[],
-  { most, signal, folder, isAwaited = false, take }: RunOptions,
+  { most, signal, folder, isAwaited = false, settings, take }: RunOptions,
 ): Promise<void> {
   return new Promise((resolve, reject) => {
     const child = spawn(name, parameters, {
@@ -47,7 +49,7 @@ export function runProgram(
       // Some programs only start another one that does the work: as a group they end together.
       detached: process.platform !== 'win32',
       // It finds nothing of ours there, neither settings nor secrets.
-      env: { PATH: process.env.PATH, HOME: folder, TMPDIR: folder, LANG: 'C.UTF-8' },
+      env: { PATH: process.env.PATH, HOME: folder, TMPDIR: folder, LANG: 'C.UTF-8', ...settings },
     });
     const end = () => endGroup(child);
     const timer = setTimeout(end, most);

@@ -1,4 +1,6 @@
 /** What people see of an answer. Names and links are ours: the AI engine only tells which records it means. */
+import type { Member } from '#server/core/accounts.ts';
+import { fromAreas } from '#server/core/areas.ts';
 import type { AnswerCard, AnswerSource, SibboAnswer } from '#shared/records/sibbo.ts';
 import type { AgentAnswerReply } from '#shared/rules/sibbo-engine.ts';
 import type { AgentLookupDone, NamedRef } from '#shared/rules/sibbo-lookups.ts';
@@ -9,18 +11,28 @@ import type { Told } from './rounds.ts';
 /** Its actions are read when somebody gets it: they may have been pressed since. */
 export type Stored = Omit<SibboAnswer, 'actions'>;
 
-export function answerFrom({ reply, lookups }: Told): Stored {
+export function answerFrom(member: Member, { reply, lookups }: Told): Stored {
   const { text, ideas, numbers, followUps, mood, engine, invented = false } = reply;
   return {
     answer: { text, ideas, numbers, followUps, mood, sample: engine.demo && invented },
-    cards: reply.cards.flatMap((id) => cardOf(lookups.find((lookup) => lookup.id === id))),
+    cards: reply.cards.flatMap((id) =>
+      cardOf(
+        member,
+        lookups.find((lookup) => lookup.id === id),
+      ),
+    ),
     sources: sourcesOf(reply, lookups),
     missing: [],
   };
 }
 
-function cardOf(lookup: AgentLookupDone | undefined): AnswerCard[] {
+function cardOf(member: Member, lookup: AgentLookupDone | undefined): AnswerCard[] {
   if (!lookup?.result.ok) return [];
+  if (lookup.tool === 'meetings.search') {
+    const { id: lookupId, tool, result } = lookup;
+    const meetings = fromAreas('foundMeetings').flatMap(([, find]) => find(member, result.data.hits));
+    return [{ tool, lookupId, data: result.data, meetings }];
+  }
   const { id: lookupId, tool, args, result } = lookup;
   if (tool !== 'tickets.search') return [{ tool, lookupId, data: result.data } as AnswerCard];
   const { view, words, clientId } = args;

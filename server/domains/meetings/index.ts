@@ -10,6 +10,7 @@
  * speakers.ts        who said it
  * keeping.ts         how long it stays
  * exports.ts         what its host takes along
+ * listening/         the same in calls and presentations, where each person is heard on their own
  * summary/           notes, the summary, and all that its host does with it
  */
 import { nowInMs } from '#server/core/clock.ts';
@@ -37,12 +38,15 @@ import {
   resumeMeeting,
   startMeeting,
 } from './life.ts';
+import { followCall } from './listening/life.ts';
+import { listeningRoutes } from './listening/routes.ts';
+import { beginBeats } from './listening/sessions.ts';
 import { liveFor, type MeetingRow, meetingOfPerson, meetingsOf, ownMeeting } from './meetings.ts';
 import { allowanceOf, minuteTables } from './minutes.ts';
 import { takePiece } from './pieces.ts';
 import { boardFromMeeting } from './summary/board.ts';
 import { writeDemoMeeting } from './summary/demo.ts';
-import { searchMeetings, waitingSummaries } from './summary/finding.ts';
+import { foundMeetings, searchMeetings, waitingSummaries } from './summary/finding.ts';
 import { promisesFor, promiseTables } from './summary/promises.ts';
 import { trySummaryAgain } from './summary/summarizing.ts';
 import { summaryRoutes } from './summary/summary-routes.ts';
@@ -60,22 +64,32 @@ const openMeetingsOf = (membershipId: string) =>
 
 export const domain: Domain = {
   name: 'meetings',
-  after: ['qimo', 'chat', 'people', 'work', 'boards'],
+  after: ['qimo', 'chat', 'people', 'work', 'boards', 'calls', 'presentations'],
   tables: { ...meetingTables, ...minuteTables, ...summaryTables, ...promiseTables },
   demo: writeDemoMeeting,
   waitingSummaries,
+  foundMeetings,
   sibboActions: { 'board.from_meeting': boardFromMeeting },
   sibboLookups: {
     'meetings.search': searchMeetings,
     'promises.open': (member, args) => ({ promises: promisesFor(member, args) }),
   },
   exports: meetingExports,
-  notExported: ['meetingPauses', 'meetingPieces', 'meetingTroubles', 'meetingMinutes'],
+  notExported: [
+    'meetingPauses',
+    'meetingPieces',
+    'meetingTroubles',
+    'meetingMinutes',
+    'listenings',
+    'listeningSessions',
+  ],
   start: () => {
     beginForgetting();
+    beginBeats();
     return goOnWritingDown();
   },
   settled: allWrittenDown,
+  callChanged: followCall,
   atEnd: {
     // What they recorded stays theirs, and nobody goes on recording.
     membership: ({ membershipId }) => {
@@ -84,6 +98,7 @@ export const domain: Domain = {
   },
   routes: [
     ...summaryRoutes,
+    ...listeningRoutes,
     route('GET', '/sibbo/meetings/status', {}, async ({ member }): Promise<MeetingsStatus> => {
       // Without anybody to write it down, a whole meeting would be lost.
       const available = hasQimo(member) && (await isWrittenDown());

@@ -24,6 +24,7 @@ import {
   newCrmClientRule,
 } from '#shared/rules/crm-exchange.ts';
 import { CRM_API, CRM_KEY_PREFIX, type CrmCardKind } from '#shared/vocabulary/crm.ts';
+import { calendars } from './calendars.ts';
 import { clientRecord, seesMoney, soldRecord, summaryOf, topClients } from './clients.ts';
 import {
   changeRecord,
@@ -38,6 +39,7 @@ import {
   recordsWhere,
 } from './records.ts';
 import { type Caller, checked, needed, refuse } from './requests.ts';
+import { schedule } from './schedule.ts';
 import { billing } from './work/billing.ts';
 import { clientWork } from './work/clients.ts';
 import { memoryWork } from './work/memories.ts';
@@ -97,7 +99,7 @@ crm.use(async (c, next) => {
   return next();
 });
 
-for (const work of [clientWork, memoryWork, taskWork, billing]) crm.route('/', work);
+for (const work of [schedule, calendars, clientWork, memoryWork, taskWork, billing]) crm.route('/', work);
 
 crm.put('/connection', async (c) => {
   const { url } = checked(crmHelloRule, await c.req.json());

@@ -87,7 +87,9 @@ export function summaryOf(client: Kept<'client'>, userId: string): CrmSummary {
   const payments = ofClient('payment', id).toSorted((one, other) =>
     other.receivedOn.localeCompare(one.receivedOn),
   );
-  const appointments = ofClient('appointment', id).toSorted((one, other) => one.at.localeCompare(other.at));
+  const appointments = ofClient('appointment', id)
+    .filter(({ status }) => status !== 'cancelled')
+    .toSorted((one, other) => one.at.localeCompare(other.at));
   const last = appointments.findLast(({ at }) => at <= now());
   const next = appointments.find(({ at }) => at > now());
   return {

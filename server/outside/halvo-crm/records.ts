@@ -52,7 +52,15 @@ export type Contents = {
     /** Whoever told Sibbo. */
     byUserId: string;
   };
-  appointment: { at: string; title: string; status: 'planned' | 'came' | 'no_show' };
+  /** `userId`: whose it is. */
+  appointment: {
+    at: string;
+    title: string;
+    status: 'planned' | 'came' | 'no_show' | 'cancelled';
+    minutes?: number;
+    userId?: string | null;
+    video?: boolean;
+  };
   document: { title: string; fileName: string; size: number; from: string | null };
   /** `reminders`: when the client was reminded. */
   invoice: Sold & { state: InvoiceState; paidMinor: number; dueOn?: string; reminders?: string[] };
@@ -78,6 +86,13 @@ export type Contents = {
   };
   email: { email: CrmPreparedEmail; outcome: CrmEmailOutcome | null };
   ticket: CrmTicket;
+  /** Somebody's own. */
+  calendar: {
+    userId: string;
+    provider: 'google' | 'microsoft' | 'icloud' | 'zoom';
+    label: string;
+    status: 'ok' | 'attention';
+  };
   /** Something that was done under a key: what the answer was, and what it changed. */
   deed: { answer: object; changes: Change[]; takenBack: boolean };
   /** The CRM's own Halvo Qimo. `joined`: it shares its profile with Halvo Varno. */

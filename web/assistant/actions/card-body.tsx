@@ -14,7 +14,7 @@ import {
   wholeDayText,
 } from '#web/foundation/format.ts';
 import text from '#web/foundation/look/text.module.css';
-import { currentLanguage, translate } from '#web/foundation/words.ts';
+import { currentLanguage, translate, withDots } from '#web/foundation/words.ts';
 import style from './actions.module.css';
 
 type Body<Kind extends ActionKind> = (card: ActionCards[Kind]) => ReactNode;
@@ -104,19 +104,23 @@ const bodies: { [Kind in ActionKind]?: Body<Kind> } = {
         </p>
       )}
       <p dir="auto">
-        {[
+        {withDots([
           title,
           shortDateTime(start),
           translate('{m} min', { m: minutes }),
           client?.name,
           video && translate('video link'),
-        ]
-          .filter(Boolean)
-          .join(' · ')}
+        ])}
       </p>
       {reply && (
         <>
           <h4>{translate('Reply to {name}', { name: reply.toName ?? translate('the customer') })}</h4>
+          <Facts
+            facts={[
+              [translate('To'), reply.to],
+              [translate('Ticket'), `#${reply.ticket.number} ${reply.ticket.subject}`],
+            ]}
+          />
           <Written>{reply.body}</Written>
         </>
       )}
@@ -223,7 +227,7 @@ export function actionDetailLine(
   { priority, category, assignee, status }: TicketChange,
   meId: string | undefined,
 ): string {
-  return [
+  return withDots([
     priority && translate(PRIORITY_LABELS[priority]),
     category === null ? translate('No category') : category?.name,
     assignee === null && translate('Nobody on it'),
@@ -232,9 +236,7 @@ export function actionDetailLine(
         ? translate('to you')
         : translate('to {name}', { name: assignee.name })),
     status && translate(STATUS_WORDS[status]),
-  ]
-    .filter(Boolean)
-    .join(' · ');
+  ]);
 }
 
 type TicketPickerProps = Pick<ActionCardBodyProps, 'out' | 'onToggle'> &
@@ -261,7 +263,7 @@ const TicketPicker = ({ tickets, out, onToggle }: TicketPickerProps) => (
 );
 
 function boardPartText(part: ActionCards['board.make']['parts'][number]): string {
-  if (part.kind === 'list') return part.items.join(' · ');
+  if (part.kind === 'list') return withDots(part.items);
   if (part.kind === 'tasks') return translate('Your open tasks');
   if (part.kind === 'calendar') {
     return part.day

@@ -26,13 +26,13 @@ export function PromisesCard({ card: { data } }: CardProps<'promises.open'>) {
           return (
             <LookupRow key={id} title={words} detail={[owner, due]}>
               <Badge tone={isKept ? 'good' : state === 'late' ? 'bad' : 'sky'}>
-                {isKept ? translate('Kept') : state === 'late' ? translate('Late') : translate('Open')}
+                {isKept ? translate('Kept') : state === 'late' ? translate('Late') : translate('Open|state')}
               </Badge>
               {!isKept && mine.some((promise) => promise.id === id) && (
                 <Button
                   size="sm"
                   variant="secondary"
-                  aria-label={`${translate('Done')}: ${words}`}
+                  aria-label={translate('Done: {what}', { what: words })}
                   disabled={keeping.isPending}
                   onClick={() => keeping.mutate(id)}
                 >

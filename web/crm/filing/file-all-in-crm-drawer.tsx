@@ -48,7 +48,7 @@ export function FileAllInCrmDrawer({ files, onClose }: FileAllInCrmDrawerProps) 
       title={translate('File all in Halvo CRM')}
       footer={
         <Button variant="secondary" onClick={close}>
-          {client && !isRunning ? translate('Done') : translate('Cancel')}
+          {client && !isRunning ? translate('Done|button') : translate('Cancel')}
         </Button>
       }
     >
@@ -141,7 +141,7 @@ function stateText({ state, error }: FilingRow): string {
   if (state === 'saving') return translate('Saving…');
   if (state === 'saved') return translate('Saved');
   if (state === 'already') return translate('Already in Halvo CRM');
-  return error ? `${translate('Not saved')}: ${error}` : translate('Not saved');
+  return error ? translate('Not saved: {reason}', { reason: error }) : translate('Not saved');
 }
 
 function RowMark({ state }: Pick<FilingRow, 'state'>) {

@@ -11,7 +11,7 @@ import {
 import { type ChessPromotion, chessPromotions } from '#shared/vocabulary/games.ts';
 import { type Word, wordKey } from '#shared/words.ts';
 import { classes } from '#web/foundation/look/classes.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 import { GameButton } from '../card/game-button.tsx';
 import { BoardGrid } from '../grid/board-grid.tsx';
 import { Gliding, movesBetween } from '../grid/gliding.tsx';
@@ -72,19 +72,17 @@ export function ChessBoard({ board, sent, onMove, ...given }: BoardProps<'chess'
   const isLast = (square: number) => square === lastMove?.from || square === lastMove?.to;
   /** What colours tell those who see them. */
   const noteOn = (square: number) =>
-    [
+    withCommas([
       isTarget(square) && translate('Move here'),
       isLast(square) && translate('Last move'),
-      square === checked && translate('Check'),
-    ]
-      .filter(Boolean)
-      .join(', ') || undefined;
+      square === checked && translate('Check|chess'),
+    ]) || undefined;
   return (
     <>
       <DrawButtons {...given} drawOffer={board.drawOffer} variant="secondary" onMove={onMove} />
       <div className={style.frame}>
         <BoardGrid
-          label={translate('Board')}
+          label={translate('Board|game')}
           note={
             lastMove
               ? translate('Last move: {from} to {to}', {
@@ -146,7 +144,7 @@ export function ChessBoard({ board, sent, onMove, ...given }: BoardProps<'chess'
       </div>
       {!finished && (
         <p role="status" className={style.check}>
-          {checked !== null && translate('Check')}
+          {checked !== null && translate('Check|chess')}
         </p>
       )}
     </>

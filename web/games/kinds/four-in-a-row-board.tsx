@@ -1,6 +1,6 @@
 import { fourInARowLine, fourInARowRules } from '#shared/games/four-in-a-row.ts';
 import { classes } from '#web/foundation/look/classes.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 import { BoardGrid } from '../grid/board-grid.tsx';
 import { useBefore } from '../grid/use-before.ts';
 import { activeSeat, type BoardProps, shownNames } from './board-props.ts';
@@ -26,11 +26,11 @@ export function FourInARowBoard({ board, sent, onMove, ...given }: BoardProps<'f
     });
     return discs.length === 0
       ? translate('empty')
-      : translate('From the bottom: {discs}', { discs: discs.join(', ') });
+      : translate('From the bottom: {discs}', { discs: withCommas(discs) });
   };
   return (
     <BoardGrid
-      label={translate('Board')}
+      label={translate('Board|game')}
       columns={7}
       ratio={7 / 6}
       widest={364}

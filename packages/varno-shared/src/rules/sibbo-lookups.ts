@@ -2,6 +2,7 @@
 import { z } from 'zod';
 import { CLIENT_KINDS } from '../vocabulary/crm.ts';
 import {
+  CALENDAR_SOURCES,
   CLIENT_TYPES,
   LOOKUP_VIEWS,
   sibboAgentLimits as limits,
@@ -176,7 +177,7 @@ const lookupResultRules = {
   }),
   'calendar.events': z.object({
     timeZone: timeZoneName,
-    calendars: z.array(z.enum(['crm', 'google', 'outlook', 'icloud', 'other'])).max(5),
+    calendars: z.array(z.enum(CALENDAR_SOURCES)).max(5),
     events: z
       .array(
         z.object({
@@ -185,7 +186,7 @@ const lookupResultRules = {
           allDay: z.boolean(),
           title: trimmedText(0, limits.title),
           where: trimmedText(0, limits.eventWhere).nullable(),
-          from: z.enum(['crm', 'google', 'outlook', 'icloud', 'other']),
+          from: z.enum(CALENDAR_SOURCES),
           client: namedRef.nullable(),
         }),
       )

@@ -13,7 +13,7 @@ export const crmCardKindLabels: Readonly<Record<CrmCardKind | CrmSentKind, Word>
   task: wordKey('Task'),
   document: wordKey('Document'),
   invoice: wordKey('Invoice'),
-  quote: wordKey('Quote'),
+  quote: wordKey('Quote|price'),
 };
 
 /** E-mails that the CRM prepares, and the category of the ticket that each one starts when it is sent. */

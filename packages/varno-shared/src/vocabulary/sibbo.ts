@@ -86,10 +86,14 @@ export const sibboAgentLimits = {
   nickname: 40,
   handles: 200,
   recentCategories: 5,
+  /** Of a plan that is changed: its cards, and the tickets that were left out of it. */
+  replaces: 50,
+  leftOut: 200,
 } as const;
 
 /** What spoken words become. */
 export const DICTATE_TARGETS = ['reply', 'crm_note', 'task', 'email'] as const;
+export type DictateTarget = (typeof DICTATE_TARGETS)[number];
 
 /** Why something could not be looked up. */
 export const lookupRefusals = [
@@ -112,6 +116,10 @@ export type MemorySource = (typeof MEMORY_SOURCES)[number];
 
 export const CLIENT_TYPES = ['top', 'good', 'regular', 'troublemaker'] as const;
 export type ClientType = (typeof CLIENT_TYPES)[number];
+
+/** Where an event of a calendar stands. */
+export const CALENDAR_SOURCES = ['crm', 'google', 'outlook', 'icloud', 'other'] as const;
+export type CalendarSource = (typeof CALENDAR_SOURCES)[number];
 
 /** The tickets that a look-up goes through. */
 export const LOOKUP_VIEWS = ['needs_reply', 'mine', 'new', 'waiting', 'all'] as const;
