@@ -31,9 +31,7 @@ export function sharedBy(before: Int16Array, after: Int16Array, rate: number): n
     if (likeness > IS_SAME) places.push({ at, likeness });
   }
   let best = { likeness: IS_ALL_SAME, shared: 0 };
-  for (const { at } of places
-    .toSorted((one, other) => other.likeness - one.likeness)
-    .slice(0, MOST_PLACES)) {
+  for (const { at } of places.toSorted((one, other) => other.likeness - one.likeness).slice(0, MOST_PLACES)) {
     // Where the next piece would begin in this one.
     const from = at - first;
     const likeness = likenessOf(end, from + soft, begin, soft, end.length - from - soft);
@@ -53,7 +51,13 @@ function firstSound(sound: Float32Array, from: number, length: number): number |
 }
 
 /** From -1 to 1, whatever their loudness. */
-function likenessOf(one: Float32Array, at: number, other: Float32Array, from: number, length: number): number {
+function likenessOf(
+  one: Float32Array,
+  at: number,
+  other: Float32Array,
+  from: number,
+  length: number,
+): number {
   let [product, square, otherSquare] = [0, 0, 0];
   for (let place = 0; place < length; place++) {
     const [a, b] = [one[at + place] ?? 0, other[from + place] ?? 0];

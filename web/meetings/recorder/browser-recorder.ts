@@ -99,6 +99,8 @@ export function createBrowserMeetingRecorder(meetingId: string): MeetingRecorder
     machine.addEventListener('stop', () => {
       if (timer) decide();
       running.delete(one);
+      // The next one has begun meanwhile. What both have counts once.
+      if (current && current !== one) current.piece.from = Math.max(current.piece.from, piece.to);
       if (count > 0) for (const tell of pieceListeners) tell();
       // Nobody here has stopped it: the browser gave up.
       if (current === one) interrupt(piece.to);

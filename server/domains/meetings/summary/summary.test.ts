@@ -317,13 +317,14 @@ test('a summary waits for the spending limit, tells why there is none, and is tr
   settings.ai.monthlyTokens = 20_000_000;
   settings.ai.model = 'wrong';
   passTime(4 * 60 * 60_000);
-  await new Promise((resolve) => setTimeout(resolve, 50));
-  await allWorked();
+  await vi.waitFor(async () => {
+    await allWorked();
+    expect((await live()).meeting).toMatchObject({
+      summaryStatus: 'failed',
+      processing: { waiting: [], failed: [{ attempts: 2 }] },
+    });
+  }, 10_000);
   stop?.();
-  expect((await live()).meeting).toMatchObject({
-    summaryStatus: 'failed',
-    processing: { waiting: [], failed: [{ attempts: 2 }] },
-  });
   settings.ai.model = 'right';
   write(() => trySummaryAgain(id));
   await allWorked();
