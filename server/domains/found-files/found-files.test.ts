@@ -17,7 +17,7 @@ import { addFile } from '#server/domains/files/public/records.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { letIntoTicket } from '#server/domains/tickets/public/guests.ts';
 import { addTestMessage, makeTicket } from '#server/domains/tickets/public/testing.ts';
-import { type FileSearch, findFiles } from './finding/find.ts';
+import { type FileSearch, findFiles } from './searching/find.ts';
 
 const server = openTestServer();
 const hasReader = spawnSync('tesseract', ['--version']).error === undefined;

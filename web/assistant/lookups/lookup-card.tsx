@@ -2,6 +2,7 @@ import type { ComponentType } from 'react';
 import type { LookupTool } from '#shared/rules/sibbo-lookups.ts';
 import { CalendarCard } from './calendar-card.tsx';
 import type { CardProps } from './card-props.ts';
+import { FilesFoundCard } from './files-found-card.tsx';
 import { FreeTimeCard } from './free-time-card.tsx';
 import { MeetingsFoundCard } from './meetings-found-card.tsx';
 import { PromisesCard } from './promises-card.tsx';
@@ -11,6 +12,7 @@ import { TicketsCard } from './tickets-card.tsx';
 const CARDS: { readonly [Tool in LookupTool]?: ComponentType<CardProps<Tool>> } = {
   'calendar.events': CalendarCard,
   'calendar.free': FreeTimeCard,
+  'files.search': FilesFoundCard,
   'meetings.search': MeetingsFoundCard,
   'promises.open': PromisesCard,
   'tickets.search': TicketsCard,
