@@ -53,6 +53,8 @@ export type Domain = {
   /** What Sibbo can find among its records, and what it can propose to do with them: see `assistant.ts`. */
   sibboLookups?: SibboLookups;
   sibboActions?: SibboActions;
+  /** What people of the organization handle, in its own words, by membership. */
+  personHandles?: (organizationId: string) => ReadonlyMap<string, string>;
   /** Summaries of meetings that wait for the person's approval, for "Your day". */
   waitingSummaries?: (member: Member) => SibboDay['meetings'];
   /** Each meeting in which Sibbo found something, once, for the person to see. */
@@ -65,6 +67,8 @@ export type Domain = {
   newsTitles?: { readonly [Kind in NewsKind]?: (recordId: string, reader: Member) => string | undefined };
   /** How much news the person has not read, for the number beside "My work". */
   unreadNews?: (member: Member) => number;
+  /** Part of the write in which people come to a call or leave it, put it on hold or take it back, and in which it ends. */
+  callChanged?: (callId: string) => void;
   /** A page of the person has begun to listen. Tells what cannot wait until something changes, such as a call that rings. */
   greet?: (person: Account) => void;
   /** Part of a write: the person has read a conversation, without its threads, up to this message. */
@@ -204,6 +208,8 @@ export type Endings = {
   ticket: { ticketId: string };
   /** Somebody erases one e-mail for good, with its files. */
   email: { ticketMessageId: string };
+  /** A presentation is over. */
+  presentation: { presentationId: string };
   /** Somebody deletes a message of team chat. Its place in the conversation stays. */
   chatMessage: { messageId: string; deletedById: string };
   /** A request in team chat has its final answer: approved, declined or cancelled. */

@@ -21,6 +21,7 @@ import {
   proposalRule,
 } from '#shared/rules/sibbo-actions.ts';
 import { ACTION_FAILURES, type ActionFailure, type ActionState } from '#shared/vocabulary/sibbo.ts';
+import { SAVED_WORK } from '#shared/vocabulary/sibbo-week.ts';
 import { editedPayload } from './editing.ts';
 import { tellPerson } from './tell-person.ts';
 
@@ -152,8 +153,7 @@ export function actionsOfTurns(member: Member, turnIds: readonly string[]): Map<
 function asAction(row: ActionRow): SibboAction {
   const { id, kind, status, failure, batchId, createdAt, doneAt, undoUntil } = row;
   const stored = row.result === null ? null : (JSON.parse(row.result) as ActionResult);
-  const changes = status === 'done' ? doorOf(kind)?.standing : undefined;
-  const standing = changes?.({ id, membershipId: row.membershipId, payload: JSON.parse(row.payload) });
+  const standing = status === 'done' ? howItStands(row) : {};
   return {
     id,
     kind,
@@ -165,7 +165,30 @@ function asAction(row: ActionRow): SibboAction {
     batchId,
     createdAt,
     doneAt,
+    minutesSaved: (SAVED_WORK[kind]?.minutes ?? 0) * (stored?.changed ?? 1),
   } as SibboAction;
+}
+
+/** What became of it elsewhere since it was done, such as of its e-mail. */
+export const howItStands = (row: Pick<ActionRow, 'id' | 'membershipId' | 'kind' | 'payload'>): ActionResult =>
+  doorOf(row.kind)?.standing?.({
+    id: row.id,
+    membershipId: row.membershipId,
+    payload: JSON.parse(row.payload),
+  }) ?? {};
+
+/** What waits to be pressed, or what was done, with what was undone since. The latest first. */
+export function latestActions(
+  { membershipId }: Member,
+  { status, limit }: { status: 'proposed' | 'done'; limit: number },
+): SibboAction[] {
+  const which =
+    status === 'done'
+      ? sql`doneAt is not null and status in ('done', 'undone') order by doneAt desc`
+      : sql`doneAt is null and status = 'proposed' order by createdAt desc`;
+  return all<ActionRow>(
+    sql`select * from sibboActions where membershipId = ${membershipId} and ${which}, position limit ${limit}`,
+  ).map(asAction);
 }
 
 export const actionFor = (member: Member, id: string): SibboAction => asAction(ownAction(id, member));
@@ -379,3 +402,20 @@ export function waitingCard(
 
 /** Part of a write: another card has taken its place. */
 export const expireAction = (member: Member, id: string): void => change(member, id, { status: 'expired' });
+
+const stillWaiting = ({ membershipId }: Member, ids: readonly string[]) =>
+  sql`id in ${anyOf(ids)} and membershipId = ${membershipId} and status = 'proposed' and reachedAt is null`;
+
+/** What stands on those that nobody has pressed. */
+export const waitingAmong = (member: Member, ids: readonly string[]): Proposed[] =>
+  all<ActionRow>(
+    sql`select * from sibboActions where ${stillWaiting(member, ids)} order by createdAt, position`,
+  ).map(({ kind, payload }) => ({ kind, payload: JSON.parse(payload) }));
+
+/** Part of a write: the cards of a new answer take the place of these. Where it has none, these go on below its words. */
+export function makeWay(member: Member, ids: readonly string[], turnId: string): void {
+  if (ids.length === 0) return;
+  const hasNew = get(sql`select 1 from sibboActions where turnId = ${turnId}`) !== undefined;
+  update('sibboActions', hasNew ? { status: 'expired' } : { turnId }, stillWaiting(member, ids));
+  tellPerson(member.membershipId);
+}

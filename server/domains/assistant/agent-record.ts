@@ -22,31 +22,23 @@ import { canLookUp } from './status.ts';
 
 export type Asked = Omit<SibboChatRequest, 'clientKey'>;
 
-/** `card`: the one whose words are to be written anew. An answer to one customer is written without what else was talked about. */
+/**
+ * `card`: the one whose words are to be written anew. `cards`: those that make way for the answer's. An answer to one customer is
+ * written without what else was talked about.
+ */
 export function recordFor(
   member: Member,
   asked: Asked,
   card: Proposed | null,
   isForOneCustomer: boolean,
   crm: CrmRights,
+  cards: readonly Proposed[],
 ): AgentEngineInput {
-  const { organizationId, membershipId } = member;
-  const { ask, words, history, place, focus } = asked;
-  const zone = timezoneOf(organizationId);
-  const names = get<{ vavado: string; nickname: string | null }>(
-    sql`select organizations.name as vavado, nickname
-        from memberships join organizations on organizations.id = organizationId where memberships.id = ${membershipId}`,
-  );
+  const { ask, words, focus, leftOut } = asked;
   return {
     version: AGENT_VERSION,
     ask,
-    words,
-    history: isForOneCustomer ? [] : history.map(({ from, text }) => ({ from, text: text.toWellFormed() })),
-    person: { firstName: firstNameFor(member)?.slice(0, 80) ?? null, nickname: names?.nickname ?? null },
-    vavado: { name: (names?.vavado ?? '').slice(0, 160) },
-    when: { today: dayAt(nowInMs(), zone), timeZone: zone, now: now() },
-    place: place && !isForOneCustomer ? placeFor(member, place) : null,
-    day: ask === 'day' ? dayCounts(member) : null,
+    ...questionRecord(member, isForOneCustomer ? { ...asked, history: [], place: null } : asked),
     focus,
     abilities: {
       tickets: member.permissions.includes('ticket.view'),
@@ -61,6 +53,30 @@ export function recordFor(
     me: { memories: memoriesForEngine(member, words) },
     team: teamOf(member),
     ...(card && { card: { ...card, ref: 'card' } }),
+    ...(cards.length > 0 && { cards: cards.map((one, place) => ({ ...one, ref: `card${place + 1}` })) }),
+    ...(leftOut.length > 0 && { leftOutIds: leftOut }),
+  };
+}
+
+/** What every question comes with, in the simple chat, too. */
+export function questionRecord(
+  member: Member,
+  { ask, words, history, place }: Pick<Asked, 'ask' | 'words' | 'history' | 'place'>,
+) {
+  const { organizationId, membershipId } = member;
+  const zone = timezoneOf(organizationId);
+  const names = get<{ vavado: string; nickname: string | null }>(
+    sql`select organizations.name as vavado, nickname
+        from memberships join organizations on organizations.id = organizationId where memberships.id = ${membershipId}`,
+  );
+  return {
+    words,
+    history: history.map(({ from, text }) => ({ from, text: text.toWellFormed() })),
+    person: { firstName: firstNameFor(member)?.slice(0, 80) ?? null, nickname: names?.nickname ?? null },
+    vavado: { name: (names?.vavado ?? '').slice(0, 160) },
+    when: { today: dayAt(nowInMs(), zone), timeZone: zone, now: now() },
+    place: place && placeFor(member, place),
+    day: ask === 'day' || ask === 'ideas' ? dayCounts(member) : null,
   };
 }
 

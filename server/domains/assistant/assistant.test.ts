@@ -409,7 +409,7 @@ test('chats are forgotten after 90 days without a word', async () => {
   beginForgetting();
   settings.ai.url = '';
   const { ann } = await team();
-  await chat(ann, 'What’s waiting on me?');
+  await chat(ann, 'What’s waiting on me?', {}, crypto.randomUUID());
   const left = async () =>
     (await ann.ask<{ data: SavedChatLine[] }>('GET', '/sibbo/agent/chats')).body.data.length;
   passTime(89 * 86_400_000);

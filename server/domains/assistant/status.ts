@@ -1,5 +1,6 @@
 import type { Member } from '#server/core/accounts.ts';
 import { fromAreas } from '#server/core/areas.ts';
+import { settings } from '#server/core/settings.ts';
 import { crmRights } from '#server/domains/crm/public/rights.ts';
 import { hasQimo } from '#server/domains/qimo/public/access.ts';
 import { settingsOf, timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
@@ -15,7 +16,7 @@ export async function statusFor(member: Member): Promise<SibboStatus> {
   const available = hasQimo(member);
   return {
     available,
-    agent: available,
+    agent: available && !settings.ai.isSimple,
     abilities: {
       money: available && (await crmRights(member)).money,
       meetings: canLookUp('meetings.search'),

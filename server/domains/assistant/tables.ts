@@ -62,4 +62,12 @@ export const assistantTables = {
 
   'where memories come from': `
   alter table sibboMemories add column source text not null default 'noticed';    -- noticed, remembered, person`,
+  'which ticket Sibbo was asked to answer, and what its task screens ask': `
+  alter table sibboTurns add column ticketId text;
+  alter table sibboChats add column isListed integer not null default 1;`,
+  'what an hour is worth to people': `
+  create table sibboPrefs (
+    membershipId text primary key references memberships on delete cascade,
+    hourlyRateMinor integer not null
+  ) strict, without rowid;`,
 };

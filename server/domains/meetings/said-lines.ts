@@ -101,7 +101,23 @@ function addLines(meetingId: string, said: readonly Said[], isSample: boolean): 
       sample: isSample,
     }),
   );
+  kept.forEach(({ at }, place) => findMarked(meetingId, next + place, at));
   return kept.length;
+}
+
+/** Somebody marks what was said just before, and it is written down only after that. */
+const MARKED_WITHIN_MS = 30_000;
+
+/** Part of a write. The latest line before a mark is the one that was meant. `said`: when the new line was. */
+function findMarked(meetingId: string, seq: number, said: number): void {
+  const [at, latest] = [said, said + MARKED_WITHIN_MS].map((time) => new Date(time).toISOString());
+  run(
+    sql`update meetingNotes set lineSeq = line.seq, text = substr(line.text, 1, 2000)
+        from (select seq, text from meetingLines where meetingId = ${meetingId} and seq = ${seq}) as line
+        where meetingId = ${meetingId} and label = 'marked' and at between ${at} and ${latest}
+          and not exists (select 1 from meetingLines as known
+            where known.meetingId = ${meetingId} and known.seq = lineSeq and known.at > ${at})`,
+  );
 }
 
 /** Part of a write: somebody spoke to Sibbo. */

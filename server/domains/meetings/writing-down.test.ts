@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { nowInMs } from '#server/core/clock.ts';
 import { all, sql, update, write } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
@@ -169,10 +170,13 @@ test('in a call each piece stands under the name of whoever spoke, also where tw
       {
         seq,
         seconds: 4,
-        secondsAgo,
         type: 'audio/webm',
         isGoingOn: true,
-        speaker: { label, personId: label === 'Ann Lee' ? ann.membershipId : null },
+        speaker: {
+          label,
+          personId: label === 'Ann Lee' ? ann.membershipId : null,
+          from: nowInMs() - (secondsAgo + 4) * 1000,
+        },
       },
       new Request('http://here/', { method: 'POST', body: recorded(from, from + 4) }),
     );

@@ -24,6 +24,7 @@ import {
   newCrmClientRule,
 } from '#shared/rules/crm-exchange.ts';
 import { CRM_API, CRM_KEY_PREFIX, type CrmCardKind } from '#shared/vocabulary/crm.ts';
+import { calendars } from './calendars.ts';
 import { clientRecord, seesMoney, soldRecord, summaryOf, topClients } from './clients.ts';
 import {
   changeRecord,
@@ -99,7 +100,9 @@ crm.use(async (c, next) => {
   return next();
 });
 
-for (const work of [schedule, clientWork, documentWork, memoryWork, taskWork, billing]) crm.route('/', work);
+for (const work of [schedule, calendars, clientWork, documentWork, memoryWork, taskWork, billing]) {
+  crm.route('/', work);
+}
 
 crm.put('/connection', async (c) => {
   const { url } = checked(crmHelloRule, await c.req.json());

@@ -86,6 +86,13 @@ export type Contents = {
   };
   email: { email: CrmPreparedEmail; outcome: CrmEmailOutcome | null };
   ticket: CrmTicket;
+  /** Somebody's own. */
+  calendar: {
+    userId: string;
+    provider: 'google' | 'microsoft' | 'icloud' | 'zoom';
+    label: string;
+    status: 'ok' | 'attention';
+  };
   /** Something that was done under a key: what the answer was, and what it changed. */
   deed: { answer: object; changes: Change[]; takenBack: boolean };
   /** The CRM's own Halvo Qimo. `joined`: it shares its profile with Halvo Varno. */

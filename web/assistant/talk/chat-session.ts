@@ -113,6 +113,8 @@ export function createChatSession({ userId, membershipId }: Person, place: Sibbo
       draws: ['board.make'],
       typed: isTyped,
       insteadOf,
+      replaces: [],
+      leftOut: [],
       clientKey,
     };
     try {

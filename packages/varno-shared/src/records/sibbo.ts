@@ -11,6 +11,7 @@ import type {
   SibboAsk,
   SibboMood,
 } from '../vocabulary/sibbo.ts';
+import type { ReceiptLine } from '../vocabulary/sibbo-week.ts';
 import type { AfterSending, Priority, TicketStatus } from '../vocabulary/tickets.ts';
 import type { FileInfo } from './files.ts';
 import type { NamedPerson } from './people.ts';
@@ -184,6 +185,8 @@ export type SibboAction<Kind extends ActionKind = ActionKind> = {
     batchId: string | null;
     createdAt: string;
     doneAt: string | null;
+    /** What it spares the person. */
+    minutesSaved: number;
   };
 }[Kind];
 
@@ -250,9 +253,19 @@ export type SibboAnswer = {
   missing: ActionFailure[];
 };
 
+/** The ticket for which a reply was asked. */
+export type AskedTicket = { id: string; number: number; customer: string | null };
+
 export type SavedTurn =
   /** `failed`: there was no answer, and the person can ask again. */
-  | { from: 'person'; ask?: SibboAsk; text: string; about?: SibboChatRequest['about']; failed?: true }
+  | {
+      from: 'person';
+      ask?: SibboAsk;
+      text: string;
+      about?: SibboChatRequest['about'];
+      ticket?: AskedTicket;
+      failed?: true;
+    }
   /** `actions`: as they stand now, without those that nobody wanted. */
   | { from: 'sibbo'; text: string; sample: boolean; actions: SibboAction[] };
 
@@ -260,7 +273,38 @@ export type SavedTurn =
 export type SavedChat = { id: string; turns: SavedTurn[]; answering: boolean };
 
 /** GET /sibbo/agent/chats, the latest first. `ask` and `first`: how it began. */
-export type SavedChatLine = { id: string; ask: SibboAsk; first: string; lastAt: string; answering: boolean };
+export type SavedChatLine = {
+  id: string;
+  ask: SibboAsk;
+  first: string;
+  ticket?: AskedTicket;
+  lastAt: string;
+  answering: boolean;
+};
+
+/** POST /sibbo/chat */
+export type SimpleAnswer = Pick<SibboAnswer, 'answer'>;
+
+/** GET /sibbo/agent/sprint: the tickets that wait for the person, in the order in which they are best answered. */
+export type InboxSprint = {
+  tickets: { id: string; customer: string | null; category: string | null; preview: string }[];
+};
+
+/** GET /sibbo/agent/receipt: what Sibbo did for the person in one week. */
+export type SibboReceipt = {
+  /** Its first and its last day. */
+  week: { from: string; to: string };
+  lines: { line: ReceiptLine; count: number; minutes: number }[];
+  minutesSaved: number;
+  worthMinor: number | null;
+  hourlyRateMinor: number | null;
+  currency: string;
+  /** Missing where the person sees no money, or the CRM does not answer. */
+  paidAfterRemindersMinor?: number;
+};
+
+/** GET /sibbo/agent/prefs */
+export type SibboPrefs = { hourlyRateMinor: number | null; currency: string };
 
 /** GET /sibbo/agent/memories, the latest first: what Sibbo remembers about the person themselves. */
 export type OwnMemory = { id: string; text: string; source: MemorySource };

@@ -3,7 +3,8 @@
  * (`sibbo-memories.ts`), and how the AI engine is asked (`sibbo-engine.ts`).
  */
 import { z } from 'zod';
-import { AGENT_ASKS, DICTATE_TARGETS, SIBBO_ASK_LIMITS as limits, SIBBO_ASKS } from '../vocabulary/sibbo.ts';
+import { AGENT_ASKS, DICTATE_TARGETS, sibboAgentLimits as limits, SIBBO_ASKS } from '../vocabulary/sibbo.ts';
+import { HOURLY_RATE } from '../vocabulary/sibbo-week.ts';
 import { inEnglish } from '../words.ts';
 import { answeredBy, engineInfoRule } from './engine.ts';
 import { id, looseClientKey, text, trimmedText } from './form.ts';
@@ -47,6 +48,10 @@ export const sibboChatRule = z
     typed: z.boolean().default(false),
     /** The card whose words are to be written anew, such as shorter. The new one takes its place. */
     insteadOf: id.nullable().default(null),
+    /** Cards that wait from an earlier answer. They go along, and make way for the new ones once there are some. */
+    replaces: z.array(id).max(limits.replaces).default([]),
+    /** Tickets that the person has left out of these. */
+    leftOut: z.array(id).max(limits.leftOut).default([]),
     /** The same with every attempt, so that a lost answer is there when the page asks again. */
     clientKey: looseClientKey.optional(),
   })
@@ -62,8 +67,18 @@ export const sibboChatRule = z
   });
 export type SibboChatRequest = z.output<typeof sibboChatRule>;
 
+/** `done`: also what was undone since. */
+export const actionListQuery = z.object({
+  status: z.enum(['proposed', 'done']).default('done'),
+  limit: z.coerce.number().int().min(1).max(100).default(50),
+});
+export const receiptQuery = z.object({ week: calendarDay.optional() });
+export const sibboPrefsRule = z.object({
+  hourlyRateMinor: z.int().min(HOURLY_RATE.least).max(HOURLY_RATE.most),
+});
+
 export const simpleChatRule = z
-  .object({ ask: z.enum(SIBBO_ASKS), ...asked })
+  .object({ ask: z.enum(SIBBO_ASKS), ...asked, clientKey: looseClientKey.optional() })
   .refine((chat) => chat.ask !== 'chat' || chat.words !== '', {
     path: ['words'],
     message: inEnglish('Say something to Sibbo.'),
@@ -82,6 +97,8 @@ export type SimpleChatEngineInput = z.output<typeof simpleChatEngineInputRule>;
 export const simpleChatEngineReplyRule = z.object({
   version: z.literal(1),
   ...answerFields,
+  /** Plain rules made it up. */
+  invented: z.boolean().optional(),
   ...answeredBy,
   engine: engineInfoRule.strip(),
 });

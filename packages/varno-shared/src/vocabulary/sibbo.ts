@@ -86,6 +86,9 @@ export const sibboAgentLimits = {
   nickname: 40,
   handles: 200,
   recentCategories: 5,
+  /** Of a plan that is changed: its cards, and the tickets that were left out of it. */
+  replaces: 50,
+  leftOut: 200,
 } as const;
 
 /** Of searches for files: lengths in characters, the most entries, and the largest file that is read by day. */
@@ -100,6 +103,7 @@ export const fileSearchLimits = {
 
 /** What spoken words become. */
 export const DICTATE_TARGETS = ['reply', 'crm_note', 'task', 'email'] as const;
+export type DictateTarget = (typeof DICTATE_TARGETS)[number];
 
 /** Why something could not be looked up. */
 export const lookupRefusals = [
