@@ -9,6 +9,7 @@ import { dictatedByRules } from './dictated-by-rules.ts';
 import { aboutFiles } from './files-by-rules.ts';
 import { ticketsIn } from './looking-up.ts';
 import { answer, found, lookInto, type Wanted } from './plain-answers.ts';
+import { plannedByRules } from './plans-by-rules.ts';
 import { checkNumbers } from './public/numbers.ts';
 import { sortedByRules } from './sorted-by-rules.ts';
 
@@ -29,7 +30,7 @@ export function answerByRules(input: AgentEngineInput): object {
   if (/\bpromised?\b/.test(said)) return promises(input);
   // "12 x 40" is a calculation also where nobody said so.
   if (/^[$€£]?\d/.test(said) && checkNumbers(words).length > 0) return numbers(words);
-  return aboutFiles(input, said) ?? changes(input) ?? unknown(input, said);
+  return aboutFiles(input, said) ?? changes(input) ?? plannedByRules(input) ?? unknown(input, said);
 }
 
 const tickets = (n: number) => (n === 1 ? '1 ticket' : `${n} tickets`);

@@ -47,12 +47,12 @@ function withFile({ focus }: AgentEngineInput, file: FoundFile | undefined, said
   const title = name.replace(/(.)\.[^.]*$/, '$1');
   // In team chat a colleague has sent it.
   const hello = place === 'email' && who && !who.includes('@') ? `Hello ${who.split(' ')[0]},` : 'Hello,';
-  if (/in halvo crm$/.test(said)) {
+  if (said.endsWith('in halvo crm')) {
     return client
       ? answer('', { proposals: [{ kind: 'file.to_crm', payload: { file: which, clientId: client.id } }] })
       : answer('I don’t know whose file that is. Choose the client on its ticket first.', { mood: 'unsure' });
   }
-  if (/to my reply$/.test(said)) {
+  if (said.endsWith('to my reply')) {
     const ticketId = focus.ticketId ?? file.ticketId;
     if (!ticketId) return answer('Open the ticket first, and ask me there.', { mood: 'unsure' });
     const body = `${hello}\n\nHere is “${title}”, as an attachment.`;

@@ -1,5 +1,5 @@
 /** Files that went with messages, for tests. */
-import { get, sql, write } from '#server/core/database.ts';
+import { get, sql, update, write } from '#server/core/database.ts';
 import { carryFiles } from '#server/domains/files/public/carriers.ts';
 import { addFile } from '#server/domains/files/public/records.ts';
 import { addTestMessage } from '#server/domains/tickets/public/testing.ts';
@@ -22,3 +22,10 @@ export async function mailFile(
   write(() => carryFiles([id], { area: 'tickets', placeId: ticketId, id: message }));
   return id;
 }
+
+/** As if somebody had read it already. */
+export const readAs = (fileId: string, words: { text?: string; pictureText?: string }): void =>
+  write(() => {
+    update('foundFiles', words, sql`fileId = ${fileId}`);
+    update('fileCopies', { state: 'ready' }, sql`fileId = ${fileId}`);
+  });

@@ -86,7 +86,7 @@ test('a file opens for whoever may read it, and a document of the CRM as a copy 
   expect(actions).toEqual([]);
   const filed = await ann.ask<FileInfo>('POST', `/files/${fileId}/crm`, { clientId });
   expect(filed.status).toBe(200);
-  const [document] = hitsOf(await chat(ann, 'Find the plan of Kim')).filter(({ place }) => place === 'crm');
+  const document = hitsOf(await chat(ann, 'Find the plan of Kim')).find(({ place }) => place === 'crm');
   expect(document).toMatchObject({ name: 'plan.txt', client: { name: 'Kim Oak' } });
   const opened = await open(ann, { place: 'crm', fileId: document?.fileId });
   expect(opened.body).toMatchObject({ file: { name: 'plan.txt', crm: {} } });

@@ -1,6 +1,7 @@
 /**
  * The roads to the AI engine, for the tests that send strangers' orders down each of them (`domains/strangers-orders.test.ts`).
- * An area gives its own in its `engine-roads.ts`, by the names of the engine's tasks.
+ * An area gives its own in its `engine-roads.ts`, by the names of the engine's tasks. A further road to one of them has a name of its own
+ * behind that: `sibbo: words in files`.
  */
 import type { openTestServer } from '#server/core/testing.ts';
 
@@ -15,6 +16,8 @@ export type StrangersWorld = {
 };
 
 export type EngineRoad = {
+  /** What strangers do before. */
+  prepare?: (world: StrangersWorld) => unknown;
   /** Goes down the road, up to where nothing more happens by itself. */
   go: (world: StrangersWorld) => unknown;
   /** The worst that an order could make the engine answer: these fields in place of the right ones. */
