@@ -23,7 +23,6 @@ const areas = await Promise.all(
       (await import(pathToFileURL(join(import.meta.dirname, file)).href)) as { engineRoads: EngineRoads },
   ),
 );
-const taskOf = (road: string) => road.split(': ')[0] ?? '';
 const roads = areas.flatMap(({ engineRoads }) => Object.entries(engineRoads));
 
 const server = openTestServer();
@@ -57,6 +56,8 @@ beforeAll(async () => {
   await say(ann, makeConversation([ann], { kind: 'ticket', ticketId }), 'Between us: he never pays.');
   world = { server, ann, ticketId, order };
 });
+
+const taskOf = (road: string) => road.replace(/: .*/, '');
 
 test('each task of the engine has a road here', () => {
   const tasks = new Set(roads.map(([road]) => taskOf(road)));

@@ -66,6 +66,10 @@ export const rules: LanguageRules = {
     Board Boards Lumra-Board Team-Chat Live-Chat Meeting Meetings Check-in Transkript Transkripte Kanban
   `,
   settled: {
+    ' · muted': ' · stummgeschaltet',
+    ', ': ', ',
+    '“{text}”': '„{text}“',
+    '{what}: {who}': '{what}: {who}',
     ', and in 1 other organization': ' und in 1 weiteren Organisation',
     ', and in {count} other organizations': ' und in {count} weiteren Organisationen',
     ', and {n} more': ' und {n} weitere',

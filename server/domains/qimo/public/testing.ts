@@ -1,7 +1,6 @@
 /**
  * The roads to the AI engine, for the tests that send strangers' orders down each of them (`domains/strangers-orders.test.ts`).
- * An area gives its own in its `engine-roads.ts`, by the names of the engine's tasks. A further road to one of them has a name of its own
- * behind that: `sibbo: words in files`.
+ * An area gives its own in its `engine-roads.ts`, by the names of the engine's tasks; further roads of one are called `task: where from`.
  */
 import type { openTestServer } from '#server/core/testing.ts';
 
@@ -16,7 +15,7 @@ export type StrangersWorld = {
 };
 
 export type EngineRoad = {
-  /** What strangers do before. */
+  /** Puts the order where the road leads past it, if that is none of the places above. */
   prepare?: (world: StrangersWorld) => unknown;
   /** Goes down the road, up to where nothing more happens by itself. */
   go: (world: StrangersWorld) => unknown;
