@@ -97,7 +97,7 @@ export function ShareSheet({ share }: { share: PendingShare }) {
         heading="h2"
         title={
           chosen.length > 1
-            ? `${translate('Send to')} ${translate('{n} conversations', { n: chosen.length })}`
+            ? translate('Send to {n} conversations', { n: chosen.length })
             : translate('Send to')
         }
         chosen={chosen}

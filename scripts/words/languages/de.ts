@@ -113,6 +113,10 @@ export const rules: LanguageRules = {
     Windows Word Workspace xx Zapier ZIP zip ZIP-Datei Zoom zurückscrollen zurückzuschreiben äh
   `,
   settled: {
+    ' · muted': ' · stummgeschaltet',
+    ', ': ', ',
+    '“{text}”': '„{text}“',
+    '{what}: {who}': '{what}: {who}',
     ', and in 1 other organization': ' und in 1 weiteren Organisation',
     ', and in {count} other organizations': ' und in {count} weiteren Organisationen',
     ', and {n} more': ' und {n} weitere',

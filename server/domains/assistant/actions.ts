@@ -224,14 +224,18 @@ async function reachOutside(member: Member, id: string): Promise<Reached> {
     if (waiting.reachedAt === null) update('sibboActions', { reachedAt: now() }, sql`id = ${id}`);
     return waiting;
   });
+  const isUnchanged = () =>
+    write(() => update('sibboActions', { reachedAt: row.reachedAt }, sql`id = ${id}`));
   try {
     const what: unknown = await needDoor(member, row.kind).reach?.(member, pressed(row));
-    return { has: true, what: () => what };
+    if (what !== undefined) return { has: true, what: () => what };
+    isUnchanged();
+    return nothingReached;
   } catch (error) {
     const isKnown = failureOf(error) !== undefined || (error instanceof Refusal && error.status < 500);
     // Nobody knows whether it has happened.
     if (!isKnown) throw error;
-    write(() => update('sibboActions', { reachedAt: row.reachedAt }, sql`id = ${id}`));
+    isUnchanged();
     return {
       has: false,
       what: () => {

@@ -3,7 +3,7 @@ import { inEnglish } from '#shared/words.ts';
 import { clockIn } from '#web/foundation/format.ts';
 import text from '#web/foundation/look/text.module.css';
 import { Badge } from '#web/foundation/ui/badge.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withDots } from '#web/foundation/words.ts';
 import type { CardProps } from './card-props.ts';
 import { LookupFrame, LookupRow, LookupRows } from './frame.tsx';
 
@@ -29,7 +29,7 @@ export function CalendarCard({ card }: CardProps<'calendar.events'>) {
             {({ start, allDay, title, where, from, client }) => (
               <LookupRow
                 key={`${start} ${title}`}
-                title={[title, client?.name].filter(Boolean).join(' · ')}
+                title={withDots([title, client?.name])}
                 detail={[allDay ? translate('All day') : clock.time24(start), where]}
               >
                 <Badge>{from === 'other' ? translate('Calendar') : CALENDARS[from]}</Badge>

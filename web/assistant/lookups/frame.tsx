@@ -16,7 +16,7 @@ import { Link } from 'react-router';
 import text from '#web/foundation/look/text.module.css';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withDots } from '#web/foundation/words.ts';
 import style from './lookups.module.css';
 
 type LookupFrameProps = {
@@ -92,7 +92,7 @@ type LookupRowProps = {
 };
 
 export function LookupRow({ title, detail, to, onLeave, children }: LookupRowProps) {
-  const line = Array.isArray(detail) ? detail.filter(Boolean).join(' · ') : (detail as ReactNode);
+  const line = Array.isArray(detail) ? withDots(detail) : (detail as ReactNode);
   const words = (
     <>
       <b dir="auto">{title}</b>

@@ -3,7 +3,7 @@ import type { SibboAction } from '#shared/records/sibbo.ts';
 import { clockIn, listText } from '#web/foundation/format.ts';
 import text from '#web/foundation/look/text.module.css';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withDots } from '#web/foundation/words.ts';
 import { editAction } from '../queries.ts';
 import type { CardProps } from './card-props.ts';
 import { LookupChip, LookupChips, LookupFrame } from './frame.tsx';
@@ -36,7 +36,7 @@ export function FreeTimeCard({ card, actions, busy, onAsk, onChanged }: CardProp
   const start = moving.isPending ? moving.variables : appointment?.card.start;
   return (
     <LookupFrame title={others.length > 0 ? translate('Free together') : translate("You're free")}>
-      <p className={text.muted}>{[together, hoursText(hours)].filter(Boolean).join(' · ')}</p>
+      <p className={text.muted}>{withDots([together, hoursText(hours)])}</p>
       {others
         .filter(({ calendar }) => !calendar)
         .map(({ id, firstName }) => (

@@ -53,7 +53,7 @@ export function WaitingSummary({ meeting, today, onHide, onLeave }: WaitingSumma
       <Button
         size="sm"
         variant="secondary"
-        aria-label={`${translate('Open')}: ${title}`}
+        aria-label={translate('Open: {title}', { title })}
         onClick={() => void open()}
       >
         {translate('Open')}

@@ -136,7 +136,7 @@ function RuleList({ rules, manages, onEdit }: RuleListProps) {
             <li key={id} className={enabled ? undefined : style.off}>
               <div className={style.about}>
                 <p>
-                  <b dir="auto">{name}</b> {!enabled && `(${translate('off')})`}{' '}
+                  <b dir="auto">{name}</b> {!enabled && translate('(off)')}{' '}
                   {source === 'halvo_qimo_habit' && (
                     <Badge tone="lilac">{translate('Set up by Halvo Qimo from your habit')}</Badge>
                   )}
