@@ -1,5 +1,6 @@
 /** Times, sizes, counts and money in words, in the language in use. Times come as the server's ISO texts. */
 import type { Language } from '#shared/languages.ts';
+import { coinDigits, moneyWith } from '#shared/texts/money.ts';
 import { currentLanguage, translate, withCommas, withDots } from './words.ts';
 
 const MINUTE = 60_000;
@@ -143,7 +144,15 @@ export function clockIn(timeZone: string) {
     format({ hour: 'numeric', minute: '2-digit' }),
     format({ hour: '2-digit', minute: '2-digit', hourCycle: 'h23' }),
   ];
+  const zone = format({ timeZoneName: 'long' });
   return {
+    /** "Central European Standard Time", where the clocks there show something else than those here. */
+    zoneAt: (time: string): string | null => {
+      const moment = Date.parse(time);
+      if (evenClock().format(moment) === format({ hour: '2-digit', minute: '2-digit' }).format(moment))
+        return null;
+      return zone.formatToParts(moment).find(({ type }) => type === 'timeZoneName')?.value ?? null;
+    },
     /** 2026-11-03 */
     day: (time: string) => days.format(Date.parse(time)),
     /** "Tuesday, March 3" */
@@ -220,31 +229,28 @@ export function formatFileSize(bytes: number): string {
   return translate('{n} MB', { n: format.format(megabytes) });
 }
 
-/** `currency` is its three-letter code. Cents show only where there are some. */
-export function formatMoney(minorUnits: number, currency: string): string {
-  const code = currency.toUpperCase();
-  const digits = minorUnits % 100 === 0 ? 0 : 2;
+/** `whole`: without the digits behind the point. */
+function moneyFormat(currency: string, whole = false): Intl.NumberFormat {
   const formats = moneyFormats();
-  let format = formats.get(code + digits);
+  const code = currency.toUpperCase();
+  const name = whole ? `${code} whole` : code;
+  let format = formats.get(name);
   if (!format) {
-    format = new Intl.NumberFormat(currentLanguage(), {
-      style: 'currency',
-      currency: code,
-      minimumFractionDigits: digits,
-      maximumFractionDigits: digits,
-    });
-    formats.set(code + digits, format);
+    const digits = whole && { minimumFractionDigits: 0, maximumFractionDigits: 0 };
+    format = new Intl.NumberFormat(currentLanguage(), { style: 'currency', currency: code, ...digits });
+    formats.set(name, format);
   }
-  return format.format(minorUnits / 100);
+  return format;
 }
 
+/** An amount such as 12.5, with `currency` as its three-letter code. Cents show only where there are some. */
+export const formatAmount = (amount: number, currency: string): string =>
+  moneyFormat(currency, Number.isInteger(amount)).format(amount);
+
+/** The same in the currency's smallest coins, which are cents, or yen. */
+export const formatMoney = (minorUnits: number, currency: string): string =>
+  formatAmount(minorUnits / 10 ** coinDigits(moneyFormat(currency)), currency);
+
 /** The same as bills have it: with all its digits, and none where a currency has no smaller coins. */
-export function moneyText(minorUnits: number, currency: string): string {
-  const formats = moneyFormats();
-  let format = formats.get(currency);
-  if (!format) {
-    format = new Intl.NumberFormat(currentLanguage(), { style: 'currency', currency });
-    formats.set(currency, format);
-  }
-  return format.format(minorUnits / 10 ** (format.resolvedOptions().maximumFractionDigits ?? 2));
-}
+export const moneyText = (minorUnits: number, currency: string): string =>
+  moneyWith(moneyFormat(currency), minorUnits);

@@ -43,7 +43,7 @@ export const memoryRoutes = [
     write(() => forget(member, memory.id)),
   ),
   route('POST', '/sibbo/agent/noticed/restore', { can, body: restoreNoticedRule }, ({ member, body }) =>
-    write(() => restore(member, body)),
+    restore(member, body),
   ),
 
   route(

@@ -39,6 +39,8 @@ export function makeCrm(name = 'Test company') {
           { company },
         ),
       ),
+    addNote: (clientId: string, body: string): string =>
+      write(() => keep('note', { body, at: now() }, { company, clientId })),
     /** Something to be sorted out, which Sibbo has noticed. */
     addMemory: (clientId: string, text: string): string => {
       const told = { text, kind: 'issue', source: 'noticed', status: 'open' } as const;

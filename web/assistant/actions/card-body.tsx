@@ -141,8 +141,16 @@ const bodies: { [Kind in ActionKind]?: Body<Kind> } = {
     </>
   ),
   'crm.quote': ({ lines, totals }) => <InvoiceTable lines={lines} totals={totals} />,
-  'crm.client': ({ clientKind }) => (
-    <p>{clientKind === 'business' ? translate('A business') : translate('A person')}</p>
+  'crm.client': ({ clientKind, from }) => (
+    <>
+      <p>{clientKind === 'business' ? translate('A business') : translate('A person')}</p>
+      <Facts
+        facts={[
+          [translate('Email'), from?.email],
+          [translate('Ticket'), from && `#${from.number}`],
+        ]}
+      />
+    </>
   ),
   'board.from_meeting': () => (
     <p className={style.small}>
@@ -166,8 +174,30 @@ const bodies: { [Kind in ActionKind]?: Body<Kind> } = {
       </p>
     </>
   ),
-  'file.send': ({ body }) => <Written>{body}</Written>,
-  'file.reply': ({ body }) => <Written>{body}</Written>,
+  'file.send': ({ to, from, subject, body }) => (
+    <>
+      <Facts
+        facts={[
+          [translate('To'), to],
+          [translate('From'), from],
+          [translate('Subject'), subject],
+        ]}
+      />
+      <Written>{body}</Written>
+    </>
+  ),
+  'file.reply': ({ ticket, to, body, then }) => (
+    <>
+      <Facts
+        facts={[
+          [translate('To'), to],
+          [translate('Ticket'), `#${ticket.number} ${ticket.subject}`],
+        ]}
+      />
+      <Written>{body}</Written>
+      <p className={style.small}>{translate(AFTERWARDS[then])}</p>
+    </>
+  ),
   'memory.save': ({ text: kept, memoryKind }) => (
     <>
       <Written>{kept}</Written>

@@ -143,3 +143,7 @@ export const LockLine = ({ children }: { children: ReactNode }) => (
     {children}
   </p>
 );
+
+/** For those who are away, and live by other clocks than their organization. */
+export const ZoneLine = ({ zone }: { zone: string | null | undefined }) =>
+  zone && <p className={text.muted}>{translate('Times are in {zone}', { zone })}</p>;

@@ -9,6 +9,7 @@ import { clientSummary, lookUpAddress } from '#server/domains/crm/public/clients
 import { linkOf } from '#server/domains/crm/public/link.ts';
 import { answerGoesTo } from '#server/domains/tickets/public/drafting.ts';
 import type { CrmSummary } from '#shared/rules/crm-exchange.ts';
+import { moneyWith } from '#shared/texts/money.ts';
 
 const MOST_LINES = 40;
 const MOST_ADDRESSES = 5;
@@ -65,7 +66,5 @@ function linesOf(
   ].map((line) => line.slice(0, 300));
 }
 
-function moneyText(minor: number, currency: string): string {
-  const format = new Intl.NumberFormat('en', { style: 'currency', currency, currencyDisplay: 'code' });
-  return format.format(minor / 10 ** (format.resolvedOptions().maximumFractionDigits ?? 2));
-}
+const moneyText = (minor: number, currency: string): string =>
+  moneyWith(new Intl.NumberFormat('en', { style: 'currency', currency, currencyDisplay: 'code' }), minor);
