@@ -82,6 +82,8 @@ export type Domain = {
   takeVisitorWords?: (words: VisitorWords) => void;
   /** Part of a write: there is something new for the visitor of a live chat to read. */
   tellVisitor?: (ticketId: string) => void;
+  /** Part of the write in which the team answers a customer of one of the maker's other apps. */
+  answeredInProduct?: (ticketId: string, ticketMessageId: string) => void;
   /** Part of the write in which the CRM is connected, also with a new key. */
   crmConnected?: (organizationId: string) => void;
   /** Part of a write: a ticket's page or row shows something else than before. */

@@ -103,7 +103,7 @@ const bodies: { [Kind in ActionKind]?: Body<Kind> } = {
           {translate('You have {title} at {time}', { title: clash.title, time: shortTimeText(clash.start) })}
         </p>
       )}
-      <p dir="auto">
+      <p>
         {withDots([
           title,
           shortDateTime(start),
@@ -174,8 +174,30 @@ const bodies: { [Kind in ActionKind]?: Body<Kind> } = {
       </p>
     </>
   ),
-  'file.send': ({ body }) => <Written>{body}</Written>,
-  'file.reply': ({ body }) => <Written>{body}</Written>,
+  'file.send': ({ to, from, subject, body }) => (
+    <>
+      <Facts
+        facts={[
+          [translate('To'), to],
+          [translate('From'), from],
+          [translate('Subject'), subject],
+        ]}
+      />
+      <Written>{body}</Written>
+    </>
+  ),
+  'file.reply': ({ ticket, to, body, then }) => (
+    <>
+      <Facts
+        facts={[
+          [translate('To'), to],
+          [translate('Ticket'), `#${ticket.number} ${ticket.subject}`],
+        ]}
+      />
+      <Written>{body}</Written>
+      <p className={style.small}>{translate(AFTERWARDS[then])}</p>
+    </>
+  ),
   'memory.save': ({ text: kept, memoryKind }) => (
     <>
       <Written>{kept}</Written>
@@ -186,7 +208,7 @@ const bodies: { [Kind in ActionKind]?: Body<Kind> } = {
   ),
   'memory.sorted': ({ text: kept }) => kept && <Written>{kept}</Written>,
   'team.nickname': ({ nickname, current }) =>
-    nickname && current && <p dir="auto">{translate('Now: {nickname}', { nickname: current })}</p>,
+    nickname && current && <p>{translate('Now: {nickname}', { nickname: current })}</p>,
   'crm.contact': ({ phone, email }) => (
     <Facts
       facts={[
