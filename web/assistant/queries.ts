@@ -6,6 +6,7 @@ import { queryOptions, useQuery } from '@tanstack/react-query';
 import type {
   ActionEdit,
   NoticedMemory,
+  OpenedFile,
   SavedChat,
   SavedChatLine,
   SibboAction,
@@ -13,7 +14,7 @@ import type {
   SibboDay,
   SibboStatus,
 } from '#shared/records/sibbo.ts';
-import type { SibboChatRequest } from '#shared/rules/sibbo.ts';
+import type { FileOfPlace, SibboChatRequest } from '#shared/rules/sibbo.ts';
 import { ApiError, apiRequest, LONG_PATIENCE_MS, queryString, readList } from '#web/foundation/api.ts';
 import { askAgain } from '#web/foundation/ask-again.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
@@ -64,6 +65,10 @@ export const myPromisesQuery = queryOptions({
 });
 export const keepPromise = (id: string): Promise<unknown> =>
   askAgain(() => apiRequest('PATCH', `/sibbo/promises/${id}`, { kept: true }));
+
+/** A document of the CRM becomes the person's own copy. */
+export const openFoundFile = (file: FileOfPlace): Promise<OpenedFile> =>
+  apiRequest<OpenedFile>('POST', '/sibbo/files/open', file, { patience: LONG_PATIENCE_MS });
 
 /** `chatId`: the chat that it belongs to, which begins with its first question. */
 export const askSibbo = (chatId: string, question: SibboChatRequest): Promise<SibboAnswer> =>

@@ -7,6 +7,7 @@ import { sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
 import { proposalsFor, readWishes, replyTo } from './changes-by-rules.ts';
 import { clientsByRules } from './clients-by-rules.ts';
 import { dictatedByRules } from './dictated-by-rules.ts';
+import { aboutFiles } from './files-by-rules.ts';
 import { ticketsIn } from './looking-up.ts';
 import { answer, found, lookInto, type Wanted } from './plain-answers.ts';
 import { plannedByRules } from './plans-by-rules.ts';
@@ -30,7 +31,11 @@ export function answerByRules(input: AgentEngineInput): object {
   if (/\bpromised?\b/.test(said)) return promises(input);
   // "12 x 40" is a calculation also where nobody said so.
   if (/^[$€£]?\d/.test(said) && checkNumbers(words).length > 0) return numbers(words);
-  return clientsByRules(input, said) ?? changes(input) ?? plannedByRules(input) ?? unknown(input, said);
+  for (const answerTo of [aboutFiles, clientsByRules, changes, plannedByRules]) {
+    const found = answerTo(input, said);
+    if (found) return found;
+  }
+  return unknown(input, said);
 }
 
 const tickets = (n: number) => (n === 1 ? '1 ticket' : `${n} tickets`);

@@ -61,7 +61,7 @@ export type Contents = {
     userId?: string | null;
     video?: boolean;
   };
-  document: { title: string; fileName: string; size: number; from: string | null };
+  document: { title: string; fileName: string; size: number; from: string | null; on?: string };
   /** `reminders`: when the client was reminded. */
   invoice: Sold & { state: InvoiceState; paidMinor: number; dueOn?: string; reminders?: string[] };
   invoiceDraft: Sold;

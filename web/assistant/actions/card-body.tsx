@@ -174,8 +174,30 @@ const bodies: { [Kind in ActionKind]?: Body<Kind> } = {
       </p>
     </>
   ),
-  'file.send': ({ body }) => <Written>{body}</Written>,
-  'file.reply': ({ body }) => <Written>{body}</Written>,
+  'file.send': ({ to, from, subject, body }) => (
+    <>
+      <Facts
+        facts={[
+          [translate('To'), to],
+          [translate('From'), from],
+          [translate('Subject'), subject],
+        ]}
+      />
+      <Written>{body}</Written>
+    </>
+  ),
+  'file.reply': ({ ticket, to, body, then }) => (
+    <>
+      <Facts
+        facts={[
+          [translate('To'), to],
+          [translate('Ticket'), `#${ticket.number} ${ticket.subject}`],
+        ]}
+      />
+      <Written>{body}</Written>
+      <p className={style.small}>{translate(AFTERWARDS[then])}</p>
+    </>
+  ),
   'memory.save': ({ text: kept, memoryKind }) => (
     <>
       <Written>{kept}</Written>

@@ -207,7 +207,7 @@ export const updatedText = (n: number, which: ActionCards['ticket.update']['tick
       ? translate('1 ticket updated')
       : translate('{n} tickets updated', { n });
 
-function sentWithFile({ toName, file }: ActionCards['file.send']): string {
+function sentWithFile({ toName, file }: Pick<ActionCards['file.send'], 'toName' | 'file'>): string {
   return toName
     ? translate('Sent to {name} with {file}', { name: toName, file: file.name })
     : translate('Sent with {file}', { file: file.name });

@@ -3,6 +3,7 @@ import type { LookupTool } from '#shared/rules/sibbo-lookups.ts';
 import { CalendarCard } from './calendar-card.tsx';
 import type { CardProps } from './card-props.ts';
 import { ClientCard } from './client-card.tsx';
+import { FilesFoundCard } from './files-found-card.tsx';
 import { FreeTimeCard } from './free-time-card.tsx';
 import { MeetingsFoundCard } from './meetings-found-card.tsx';
 import { MoneyOwedCard } from './money-owed-card.tsx';
@@ -17,6 +18,7 @@ const CARDS: { readonly [Tool in LookupTool]?: ComponentType<CardProps<Tool>> } 
   'crm.tasks': TasksCard,
   'calendar.events': CalendarCard,
   'calendar.free': FreeTimeCard,
+  'files.search': FilesFoundCard,
   'meetings.search': MeetingsFoundCard,
   'promises.open': PromisesCard,
   'tickets.search': TicketsCard,
