@@ -144,7 +144,15 @@ export function clockIn(timeZone: string) {
     format({ hour: 'numeric', minute: '2-digit' }),
     format({ hour: '2-digit', minute: '2-digit', hourCycle: 'h23' }),
   ];
+  const zone = format({ timeZoneName: 'long' });
   return {
+    /** "Central European Standard Time", where the clocks there show something else than those here. */
+    zoneAt: (time: string): string | null => {
+      const moment = Date.parse(time);
+      if (evenClock().format(moment) === format({ hour: '2-digit', minute: '2-digit' }).format(moment))
+        return null;
+      return zone.formatToParts(moment).find(({ type }) => type === 'timeZoneName')?.value ?? null;
+    },
     /** 2026-11-03 */
     day: (time: string) => days.format(Date.parse(time)),
     /** "Tuesday, March 3" */

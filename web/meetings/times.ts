@@ -71,7 +71,9 @@ export const minutesUsedLine = ({ used, total }: MinutesAllowance): string =>
   });
 
 /** What a meeting in the list still has to say for itself. */
-export function meetingRowState({ meeting: { summaryStatus }, posted }: MeetingListRow): string | null {
+export function meetingRowState({ meeting, posted }: MeetingListRow): string | null {
+  const { summaryStatus, transcriptDeletedAt } = meeting;
+  if (summaryStatus === 'none' && transcriptDeletedAt) return null;
   if (summaryStatus === 'pending') return translate('Sibbo is writing the summary');
   if (summaryStatus === 'failed') return translate('No summary');
   if (summaryStatus === 'none') return translate('No sound received');

@@ -13,16 +13,23 @@ type Laid = {
   height: number;
 };
 
-const SIZES = [440, 380, 320, 260, 200, 160, 120];
+const SIZES = [900, 740, 600, 520, 440, 380, 320, 260, 200, 160, 120];
+const USUAL_SIZE = 440;
 const GAP = 40;
 /** The frame's label stands there. */
 const HEAD = 120;
 /** So many stand beside each other before a second row begins. */
 const BESIDE = 2;
 
-export function columnsOfNotes(place: ItemPlace, columns: readonly NoteColumn[], area: Area): Laid {
+/** `largest`: where nothing else is on the page, notes can be read from afar. */
+export function columnsOfNotes(
+  place: ItemPlace,
+  columns: readonly NoteColumn[],
+  area: Area,
+  largest = USUAL_SIZE,
+): Laid {
   const shown = columns.filter(({ notes }) => notes.length > 0);
-  const sizes = SIZES.map((size) => sized(shown, area, size));
+  const sizes = SIZES.filter((size) => size <= largest).map((size) => sized(shown, area, size));
   const { size, beside } = sizes.find(({ width }) => width <= area.w) ??
     sizes.at(-1) ?? { size: 0, beside: [] };
   const step = size + GAP;
