@@ -32,7 +32,7 @@ export function AnswerView({ result, latest, busy, onAsk, onRewrite, onChanged, 
   const { answer, actions, cards, sources, noticed = [], missing } = result;
   const { ideas, numbers, followUps } = answer;
   return (
-    <section tabIndex={-1} aria-label={translate('Answer')} className={style.answer}>
+    <div role="group" tabIndex={-1} aria-label={translate('Answer')} className={style.answer}>
       {answer.sample && <SampleBadge />}
       {answer.text && <Said>{answer.text}</Said>}
       {ideas.length > 0 && (
@@ -90,7 +90,7 @@ export function AnswerView({ result, latest, busy, onAsk, onRewrite, onChanged, 
           ))}
         </div>
       )}
-    </section>
+    </div>
   );
 }
 
