@@ -44,6 +44,7 @@ const weekdayDateTime = keptDateFormat({
   minute: '2-digit',
 });
 const dayAndMonth = keptDateFormat({ day: 'numeric', month: 'short' });
+const dayOfTheMonth = keptDateFormat({ day: 'numeric' });
 const dayMonthAndYear = keptDateFormat({ day: 'numeric', month: 'short', year: 'numeric' });
 /** Of a day without a clock, which no time zone moves to another one. */
 const dayInUtc = keptDateFormat({ month: 'short', day: 'numeric', timeZone: 'UTC' });
@@ -76,6 +77,15 @@ export const wholeDayText = (time: string): string => wholeDay().format(new Date
 
 /** "Mar 3" */
 export const dayWithoutYear = (time: string): string => dayAndMonth().format(new Date(time));
+
+/** "3 to Mar 9", or "Feb 28 to Mar 6": days such as 2026-03-03. */
+export function dayRangeText(from: string, to: string): string {
+  const first = from.slice(0, 7) === to.slice(0, 7) ? dayOfTheMonth() : dayAndMonth();
+  return translate('{from} to {to}', {
+    from: first.format(new Date(atNoon(from))),
+    to: dayWithoutYear(atNoon(to)),
+  });
+}
 
 /** "Mar 3, 2026" */
 export const dayWithYear = (time: string): string => dayMonthAndYear().format(new Date(time));
@@ -237,6 +247,11 @@ export function formatMoney(minorUnits: number, currency: string): string {
   }
   return format.format(minorUnits / 100);
 }
+
+/** How many digits a currency's smaller coins take: 2 for most, 0 where there are none. */
+export const minorDigits = (currency: string): number =>
+  new Intl.NumberFormat(currentLanguage(), { style: 'currency', currency }).resolvedOptions()
+    .maximumFractionDigits ?? 2;
 
 /** The same as bills have it: with all its digits, and none where a currency has no smaller coins. */
 export function moneyText(minorUnits: number, currency: string): string {
