@@ -37,33 +37,35 @@ export function SibboSimpleChat(props: SibboSimpleChatProps) {
   return (
     <>
       {hasTurns && (
-        <ol aria-label={translate('Your chat with Sibbo')} className={style.talk}>
-          {turns.map((turn, place) => (
-            // oxlint-disable-next-line react/no-array-index-key -- turns are only added
-            <li key={place}>
-              {turn.from === 'person' ? (
-                <p className={style.asked} dir="auto">
-                  {turn.text}
-                </p>
-              ) : (
-                <SibboSimpleAnswer
-                  answer={turn.answer}
-                  latest={turn === latest}
-                  busy={isAsking}
-                  onFollow={(words) => {
-                    onFocusHead();
-                    void session.ask({ ask: 'chat', words, shown: words, typed: false });
-                  }}
-                />
-              )}
-            </li>
-          ))}
-        </ol>
+        <div className={style.soFar}>
+          <ol aria-label={translate('Your chat with Sibbo')} className={style.talk}>
+            {turns.map((turn, place) => (
+              // oxlint-disable-next-line react/no-array-index-key -- turns are only added
+              <li key={place}>
+                {turn.from === 'person' ? (
+                  <p className={style.asked} dir="auto">
+                    {turn.text}
+                  </p>
+                ) : (
+                  <SibboSimpleAnswer
+                    answer={turn.answer}
+                    latest={turn === latest}
+                    busy={isAsking}
+                    onFollow={(words) => {
+                      onFocusHead();
+                      void session.ask({ ask: 'chat', words, shown: words, typed: false });
+                    }}
+                  />
+                )}
+              </li>
+            ))}
+          </ol>
+          {isAsking && <Loading label={translate('Sibbo is thinking…')} />}
+          {/* It leaves the focus alone: the person may be writing the next question. */}
+          {error !== null && <Notice kind="error">{errorText(error)}</Notice>}
+          <span ref={end} />
+        </div>
       )}
-      {isAsking && <Loading label={translate('Sibbo is thinking…')} />}
-      {/* It leaves the focus alone: the person may be writing the next question. */}
-      {error !== null && <Notice kind="error">{errorText(error)}</Notice>}
-      <span ref={end} className={style.end} />
       {!inCall && <RecorderEntry onOpen={onClose} />}
       <AskForm
         chipsFirst

@@ -100,43 +100,44 @@ export function DictateScreen({ ticketId, onBack, onLeave, onRunning, onRecordin
           onChange={setChosen}
         />
       </div>
-      <form
-        role="tabpanel"
-        id={`panel-${kind}`}
-        aria-labelledby={`tab-${kind}`}
-        onSubmit={(event) => {
-          event.preventDefault();
-          if (isBusy || fresh === '') return;
-          const isAdded = isMore && last !== null;
-          writeUp(isAdded ? `${last.words} ${fresh}` : fresh, isAdded, () =>
-            // What was said meanwhile stays.
-            said.set((now) => (now.text.trim() === fresh ? { text: '' } : now)),
-          );
-        }}
-      >
-        <VoiceTextField
-          ref={box}
-          rows={4}
-          dir="auto"
-          maxLength={limits.words}
-          label={translate('Say it your way')}
-          hint={translate('Ramble. Sibbo writes it properly.')}
-          value={typed}
-          onChange={(next) => said.set({ text: next })}
-          onRecording={onRecording}
-          beside={
-            <Button type="submit" size="sm" busy={isBusy} disabled={fresh === ''}>
-              {translate('Write it')}
-            </Button>
-          }
-        />
-      </form>
+      <div role="tabpanel" id={`panel-${kind}`} aria-labelledby={`tab-${kind}`}>
+        <form
+          onSubmit={(event) => {
+            event.preventDefault();
+            if (isBusy || fresh === '') return;
+            const isAdded = isMore && last !== null;
+            writeUp(isAdded ? `${last.words} ${fresh}` : fresh, isAdded, () =>
+              // What was said meanwhile stays.
+              said.set((now) => (now.text.trim() === fresh ? { text: '' } : now)),
+            );
+          }}
+        >
+          <VoiceTextField
+            ref={box}
+            rows={4}
+            dir="auto"
+            maxLength={limits.words}
+            label={translate('Say it your way')}
+            hint={translate('Ramble. Sibbo writes it properly.')}
+            value={typed}
+            onChange={(next) => said.set({ text: next })}
+            onRecording={onRecording}
+            beside={
+              <Button type="submit" size="sm" busy={isBusy} disabled={fresh === ''}>
+                {translate('Write it')}
+              </Button>
+            }
+          />
+        </form>
+      </div>
       <ErrorNotice error={writing.error ?? rewriting.error} />
       {last && (
         <div inert={isBusy} className={style.written}>
           <div>
             <p className={text.muted}>{translate('You said:')}</p>
-            <blockquote dir="auto">{last.words}</blockquote>
+            <blockquote>
+              <p dir="auto">{last.words}</p>
+            </blockquote>
           </div>
           <p>{translate('Here it is, in your usual tone.')}</p>
           <AnswerView

@@ -110,7 +110,8 @@ function PlanView({ plan: { answer, actions }, isPending, onChanged, onLeave }: 
       )}
       {wanted.length > 0 ? (
         <div inert={isPending} className={style.plan}>
-          <BulkTicketPlan actions={changes} {...{ onChanged, onLeave }} lock />
+          {/* Who sees it stands below. */}
+          <BulkTicketPlan actions={changes} {...{ onChanged, onLeave }} lock={false} />
           {left !== undefined && left > 0 && (
             <p>
               {left === 1

@@ -161,7 +161,7 @@ function Reply({ reply, onChanged, onSkip, onAdvance, onLeave }: ReplyProps) {
         />
       )}
       {isWaiting && !isEditing && (
-        <div>
+        <div className={style.reply}>
           <h4>{translate('Proposed reply')}</h4>
           {to && (
             <p className={`${text.small} ${text.muted}`} dir="auto">
