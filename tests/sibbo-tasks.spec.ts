@@ -32,36 +32,6 @@ test('new tickets are given out, waiting ones answered, and the week counts it',
   await expect(sums.getByText('480', { exact: true })).toBeVisible();
   await button(page, 'New chat').click();
 
-  await button(page, 'Review: Sort 9 new tickets').click();
-  const plan = sheet(page).getByRole('region', { name: /^Plan for/ });
-  await expect(sheet(page).getByText('9 new since last night.')).toBeVisible();
-  await expectAccessible(page);
-  const out = await readTicket(page, fresh[6] ?? '');
-  await plan.getByRole('button', { name: '+ 4 more' }).click();
-  await plan.getByRole('button', { name: `Leave out #${out.number}` }).click();
-  await expect(plan.getByRole('heading', { name: 'Plan for 8 tickets' })).toBeVisible();
-  const change = sheet(page).getByRole('textbox', { name: 'Change the plan' });
-  // An answer that never comes takes nothing away.
-  await page.route('**/sibbo/agent/chat', (route) => route.fulfill({ status: 500, body: '{}' }), {
-    times: 1,
-  });
-  await change.fill('billing to Ben');
-  await button(page, 'Ask Sibbo').click();
-  await expect(sheet(page).getByRole('alert')).toBeVisible();
-  await expect(plan.getByRole('heading', { name: 'Plan for 8 tickets' })).toBeVisible();
-  await expect(change).toHaveValue('billing to Ben');
-  await button(page, 'Ask Sibbo').click();
-  await expect(change).toHaveValue('');
-  await expect(plan.getByRole('heading', { name: 'Plan for 8 tickets' })).toBeVisible();
-  await expect(sheet(page).getByText('One more still needs a person.')).toBeVisible();
-  await plan.getByRole('button', { name: 'Do all 8' }).click();
-  await expect(plan.getByText('8 tickets updated')).toBeVisible();
-  const holders = await Promise.all(fresh.map(async (id) => (await readTicket(page, id)).assignee));
-  expect(holders.map((holder) => holder === null)).toEqual(fresh.map((id) => id === out.id));
-  const billing = [0, 2, 4].map((place) => holders[place]?.membershipId);
-  expect(billing).toEqual([ben.membershipId, ben.membershipId, ben.membershipId]);
-
-  await button(page, 'Back').click();
   // The second draft takes its time.
   const late = Promise.withResolvers<void>();
   let asked = 0;
@@ -92,6 +62,37 @@ test('new tickets are given out, waiting ones answered, and the week counts it',
     }),
   );
   expect(answered).toEqual([1, 0, 1]);
+  await page.unroute('**/sibbo/agent/chat');
+
+  await button(page, 'Back').click();
+  await button(page, 'Review: Sort 9 new tickets').click();
+  const plan = sheet(page).getByRole('region', { name: /^Plan for/ });
+  await expect(sheet(page).getByText('9 new since last night.')).toBeVisible();
+  await expectAccessible(page);
+  const out = await readTicket(page, fresh[6] ?? '');
+  await plan.getByRole('button', { name: '+ 4 more' }).click();
+  await plan.getByRole('button', { name: `Leave out #${out.number}` }).click();
+  await expect(plan.getByRole('heading', { name: 'Plan for 8 tickets' })).toBeVisible();
+  const change = sheet(page).getByRole('textbox', { name: 'Change the plan' });
+  // An answer that never comes takes nothing away.
+  await page.route('**/sibbo/agent/chat', (route) => route.fulfill({ status: 500, body: '{}' }), {
+    times: 1,
+  });
+  await change.fill('billing to Ben');
+  await button(page, 'Ask Sibbo').click();
+  await expect(sheet(page).getByRole('alert')).toBeVisible();
+  await expect(plan.getByRole('heading', { name: 'Plan for 8 tickets' })).toBeVisible();
+  await expect(change).toHaveValue('billing to Ben');
+  await button(page, 'Ask Sibbo').click();
+  await expect(change).toHaveValue('');
+  await expect(plan.getByRole('heading', { name: 'Plan for 8 tickets' })).toBeVisible();
+  await expect(sheet(page).getByText('One more still needs a person.')).toBeVisible();
+  await plan.getByRole('button', { name: 'Do all 8' }).click();
+  await expect(plan.getByText('8 tickets updated')).toBeVisible();
+  const holders = await Promise.all(fresh.map(async (id) => (await readTicket(page, id)).assignee));
+  expect(holders.map((holder) => holder === null)).toEqual(fresh.map((id) => id === out.id));
+  const billing = [0, 2, 4].map((place) => holders[place]?.membershipId);
+  expect(billing).toEqual([ben.membershipId, ben.membershipId, ben.membershipId]);
 
   await button(page, 'Back').click();
   await button(page, 'Your week with Sibbo').click();

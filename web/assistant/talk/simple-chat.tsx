@@ -98,8 +98,8 @@ type SibboSimpleAnswerProps = {
 };
 
 export const SibboSimpleAnswer = ({ answer, latest, busy, onFollow }: SibboSimpleAnswerProps) => (
-  <section tabIndex={-1} aria-label={translate('Answer')} className={answerStyle.answer}>
+  <div className={answerStyle.answer}>
     <AnswerWords answer={answer} />
     {latest && <FollowUps busy={busy} followUps={answer.followUps} onAsk={onFollow} />}
-  </section>
+  </div>
 );

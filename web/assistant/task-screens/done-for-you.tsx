@@ -79,7 +79,7 @@ function DoneRow({ action, busy, onUndo, ...row }: DoneRowProps) {
         <Button
           size="sm"
           variant="secondary"
-          aria-label={`${translate('Undo')}: ${words}`}
+          aria-label={translate('Undo: {title}', { title: words })}
           busy={busy}
           onClick={onUndo}
         >
