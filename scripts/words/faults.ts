@@ -3,7 +3,7 @@ import { shownText } from '#shared/words.ts';
 import type { LanguageRules } from './language-rules.ts';
 
 /** How words are joined in a line belongs to each language; some write no space there. */
-const JOINERS = [' and ', ', '];
+const JOINERS = [' and ', ', ', '’s or '];
 
 /** Names that no language translates. */
 export const NAMES =
@@ -41,8 +41,10 @@ function languageFaults(source: string, key: string, text: string, rules: Langua
   if (own !== expected && own !== '!') faults.push(`ends in “${own}” instead of “${expected}”`);
   if (rules.inOrder && order(key) !== order(text)) faults.push('has its placeholders in another order');
   if (/^\p{Lu}/u.test(key) && /^\p{Ll}/u.test(text)) faults.push('begins in lower case');
+  // The names of values and pieces of code are no words.
+  const said = key.replaceAll(/\{\w+\}|`[^`]*`/g, '…');
   for (const [english, term] of rules.terms) {
-    const found = english.exec(key)?.[0];
+    const found = english.exec(said)?.[0];
     // Marks for vowels and doubled letters may stand inside a term.
     if (
       found &&

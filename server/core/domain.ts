@@ -67,6 +67,8 @@ export type Domain = {
   newsTitles?: { readonly [Kind in NewsKind]?: (recordId: string, reader: Member) => string | undefined };
   /** How much news the person has not read, for the number beside "My work". */
   unreadNews?: (member: Member) => number;
+  /** Part of the write in which people come to a call or leave it, put it on hold or take it back, and in which it ends. */
+  callChanged?: (callId: string) => void;
   /** A page of the person has begun to listen. Tells what cannot wait until something changes, such as a call that rings. */
   greet?: (person: Account) => void;
   /** Part of a write: the person has read a conversation, without its threads, up to this message. */
@@ -80,6 +82,8 @@ export type Domain = {
   takeVisitorWords?: (words: VisitorWords) => void;
   /** Part of a write: there is something new for the visitor of a live chat to read. */
   tellVisitor?: (ticketId: string) => void;
+  /** Part of the write in which the team answers a customer of one of the maker's other apps. */
+  answeredInProduct?: (ticketId: string, ticketMessageId: string) => void;
   /** Part of the write in which the CRM is connected, also with a new key. */
   crmConnected?: (organizationId: string) => void;
   /** Part of a write: a ticket's page or row shows something else than before. */
@@ -200,12 +204,14 @@ export type Endings = {
   organization: { organizationId: string };
   /** Some people do not see the tickets of a mailbox any more. */
   mailboxAccess: { mailboxId: string };
-  /** Some people do not read a conversation any more. */
-  conversationAccess: { conversationId: string };
+  /** Some people do not read a conversation any more. `closed`: it was an open channel, and is a private one now. */
+  conversationAccess: { conversationId: string; closed?: true };
   /** A ticket is about to be erased. The database removes what refers to it; files have to be let go. */
   ticket: { ticketId: string };
   /** Somebody erases one e-mail for good, with its files. */
   email: { ticketMessageId: string };
+  /** A presentation is over. */
+  presentation: { presentationId: string };
   /** Somebody deletes a message of team chat. Its place in the conversation stays. */
   chatMessage: { messageId: string; deletedById: string };
   /** A request in team chat has its final answer: approved, declined or cancelled. */

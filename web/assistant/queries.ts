@@ -7,6 +7,7 @@ import type {
   ActionEdit,
   InboxSprint,
   NoticedMemory,
+  OpenedFile,
   SavedChat,
   SavedChatLine,
   SibboAction,
@@ -17,7 +18,7 @@ import type {
   SibboStatus,
   SimpleAnswer,
 } from '#shared/records/sibbo.ts';
-import type { SibboChatRequest, SimpleChatRequest } from '#shared/rules/sibbo.ts';
+import type { FileOfPlace, SibboChatRequest, SimpleChatRequest } from '#shared/rules/sibbo.ts';
 import { ApiError, apiRequest, LONG_PATIENCE_MS, queryString, readList } from '#web/foundation/api.ts';
 import { askAgain } from '#web/foundation/ask-again.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
@@ -28,7 +29,7 @@ const sibboQueryKey = ['varno', 'sibbo'] as const;
 /** What is the person's alone. */
 const sibboMeKey = ['varno', 'sibbo-me'] as const;
 
-const sibboStatusQuery = queryOptions({
+export const sibboStatusQuery = queryOptions({
   queryKey: sibboQueryKey,
   meta: { staleOn: { settings: true, people: true } },
   queryFn: () => apiRequest<SibboStatus>('GET', '/sibbo'),
@@ -68,6 +69,10 @@ export const myPromisesQuery = queryOptions({
 });
 export const keepPromise = (id: string): Promise<unknown> =>
   askAgain(() => apiRequest('PATCH', `/sibbo/promises/${id}`, { kept: true }));
+
+/** A document of the CRM becomes the person's own copy. */
+export const openFoundFile = (file: FileOfPlace): Promise<OpenedFile> =>
+  apiRequest<OpenedFile>('POST', '/sibbo/files/open', file, { patience: LONG_PATIENCE_MS });
 
 /** `chatId`: the chat that it belongs to, which begins with its first question. */
 export const askSibbo = (chatId: string, question: SibboChatRequest): Promise<SibboAnswer> =>
@@ -178,7 +183,12 @@ const savedChatsQuery = queryOptions({
 });
 export const useSavedChats = () => useQuery(savedChatsQuery);
 
-export async function forgetMemory({ id, about }: Pick<NoticedMemory, 'id' | 'about'>): Promise<void> {
+/** What was done stays known. */
+export const clearChats = (): Promise<void> => askAgain(() => apiRequest('DELETE', '/sibbo/agent/chats'));
+
+type SomeMemory = { id: string; about: Pick<NoticedMemory['about'], 'kind'> };
+
+export async function forgetMemory({ id, about }: SomeMemory): Promise<void> {
   const kind = about.kind === 'me' ? 'memories' : 'client-memories';
   try {
     await askAgain(() => apiRequest('DELETE', `/sibbo/agent/${kind}/${id}`));

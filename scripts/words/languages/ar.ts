@@ -54,6 +54,9 @@ export const rules: LanguageRules = {
   lookedAt: [],
   words: '',
   settled: {
+    ', ': '، ',
+    '“{text}”': '“{text}”',
+    '{what}: {who}': '{what}: {who}',
     ', not quite': ', ليس تمامًا',
     ', right': ', صحيح',
     ', {n} new': '، {n} جديدة',

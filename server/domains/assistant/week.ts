@@ -64,7 +64,9 @@ type Done = { kind: ActionKind; n: number; invoiceId?: string | null; at?: strin
 
 /** An e-mail with an invoice reminds of it. Of several, the first counts. */
 function remindersIn(done: readonly Done[]): { id: string; since: string }[] {
-  const reminders = done.flatMap(({ invoiceId, at }) => (invoiceId && at ? { id: invoiceId, since: at } : []));
+  const reminders = done.flatMap(({ invoiceId, at }) =>
+    invoiceId && at ? { id: invoiceId, since: at } : [],
+  );
   return [...new Map(reminders.map((reminder) => [reminder.id, reminder])).values()].slice(0, MOST_REMINDERS);
 }
 

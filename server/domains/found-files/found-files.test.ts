@@ -11,13 +11,14 @@ import { hasProgram } from '#server/core/files/programs.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
 import { makeConversation, say } from '#server/domains/chat/public/testing.ts';
-import { carryFiles, dropCarriers } from '#server/domains/files/public/carriers.ts';
+import { dropCarriers } from '#server/domains/files/public/carriers.ts';
 import { makingSettled, startMaking } from '#server/domains/files/public/copies.ts';
 import { addFile } from '#server/domains/files/public/records.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { letIntoTicket } from '#server/domains/tickets/public/guests.ts';
-import { addTestMessage, makeTicket } from '#server/domains/tickets/public/testing.ts';
-import { type FileSearch, findFiles } from './finding/find.ts';
+import { makeTicket } from '#server/domains/tickets/public/testing.ts';
+import { type FileSearch, findFiles } from './searching/find.ts';
+import { mailFile } from './testing.ts';
 
 const server = openTestServer();
 const hasReader = spawnSync('tesseract', ['--version']).error === undefined;
@@ -34,17 +35,6 @@ function search(person: Person, words: string, more: Partial<FileSearch> = {}) {
   return findFiles(member, { ...any, words, limit: 5, ...more });
 }
 const names = (...given: Parameters<typeof search>) => search(...given).hits.map(({ name }) => name);
-
-async function mailFile(ticketId: string, name: string, content: Uint8Array | string): Promise<string> {
-  const organizationId = get<{ organizationId: string }>(
-    sql`select organizationId from tickets where id = ${ticketId}`,
-  )?.organizationId;
-  const file = { organizationId: organizationId ?? '', name, uploadedById: null };
-  const { id } = await addFile([Buffer.from(content)], file);
-  const message = addTestMessage(ticketId, { from: { name: 'Helen Ashworth', email: 'helen@mail.example' } });
-  write(() => carryFiles([id], { area: 'tickets', placeId: ticketId, id: message }));
-  return id;
-}
 
 /** Lets everything be read whose time has come. */
 async function readAll(): Promise<void> {

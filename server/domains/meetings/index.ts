@@ -7,7 +7,10 @@
  * writing-down.ts    what was said, in writing
  * meetings.ts        what pages get of it
  * minutes.ts         how much of it there is in a month
+ * speakers.ts        who said it
  * keeping.ts         how long it stays
+ * exports.ts         what its host takes along
+ * listening/         the same in calls and presentations, where each person is heard on their own
  * summary/           notes, the summary, and all that its host does with it
  */
 import { nowInMs } from '#server/core/clock.ts';
@@ -24,6 +27,7 @@ import {
   pressedRule,
   uploadFailureRule,
 } from '#shared/rules/meetings.ts';
+import { meetingExports } from './exports.ts';
 import { beginForgetting } from './keeping.ts';
 import {
   announce,
@@ -34,6 +38,9 @@ import {
   resumeMeeting,
   startMeeting,
 } from './life.ts';
+import { followCall } from './listening/life.ts';
+import { listeningRoutes } from './listening/routes.ts';
+import { beginBeats } from './listening/sessions.ts';
 import { liveFor, type MeetingRow, meetingOfPerson, meetingsOf, ownMeeting } from './meetings.ts';
 import { allowanceOf, minuteTables } from './minutes.ts';
 import { takePiece } from './pieces.ts';
@@ -57,7 +64,7 @@ const openMeetingsOf = (membershipId: string) =>
 
 export const domain: Domain = {
   name: 'meetings',
-  after: ['qimo', 'chat', 'people', 'work', 'boards'],
+  after: ['qimo', 'chat', 'people', 'work', 'boards', 'calls', 'presentations'],
   tables: { ...meetingTables, ...minuteTables, ...summaryTables, ...promiseTables },
   demo: writeDemoMeeting,
   waitingSummaries,
@@ -67,22 +74,22 @@ export const domain: Domain = {
     'meetings.search': searchMeetings,
     'promises.open': (member, args) => ({ promises: promisesFor(member, args) }),
   },
+  exports: meetingExports,
   notExported: [
-    'meetings',
     'meetingPauses',
     'meetingPieces',
-    'meetingLines',
-    'meetingNotes',
-    'meetingSummaries',
     'meetingTroubles',
-    'meetingPromises',
     'meetingMinutes',
+    'listenings',
+    'listeningSessions',
   ],
   start: () => {
     beginForgetting();
+    beginBeats();
     return goOnWritingDown();
   },
   settled: allWrittenDown,
+  callChanged: followCall,
   atEnd: {
     // What they recorded stays theirs, and nobody goes on recording.
     membership: ({ membershipId }) => {
@@ -91,6 +98,7 @@ export const domain: Domain = {
   },
   routes: [
     ...summaryRoutes,
+    ...listeningRoutes,
     route('GET', '/sibbo/meetings/status', {}, async ({ member }): Promise<MeetingsStatus> => {
       // Without anybody to write it down, a whole meeting would be lost.
       const available = hasQimo(member) && (await isWrittenDown());

@@ -23,43 +23,55 @@ const hasEnded = () => new Refusal(409, 'conflict', 'This meeting has ended.');
 type NewMeeting = {
   place: SummaryPlace | null;
   /** The same one begins one meeting, however often it comes. */
-  clientKey: string;
+  clientKey?: string;
   source?: SibboMeeting['source'];
   announcement?: string;
 };
 
+/** Before somebody has Sibbo take notes. */
+export async function needNoteTaker(member: Member): Promise<void> {
+  needQimo(member);
+  if (await isWrittenDown()) return;
+  throw new Refusal(409, 'unavailable', 'Nobody can write meetings down on this server.');
+}
+
 export async function startMeeting(
   member: Member,
-  { place, clientKey, source = 'in_person', announcement = meetingAnnouncementText }: NewMeeting,
+  { place, clientKey }: Pick<NewMeeting, 'place'> & { clientKey: string },
 ): Promise<ChangedMeeting> {
-  needQimo(member);
-  if (!(await isWrittenDown()))
-    throw new Refusal(409, 'unavailable', 'Nobody can write meetings down on this server.');
-  const { organizationId, membershipId: hostId } = member;
+  await needNoteTaker(member);
   return write(() => {
     const same = get<{ id: string }>(
-      sql`select id from meetings where hostId = ${hostId} and clientKey = ${clientKey}`,
+      sql`select id from meetings where hostId = ${member.membershipId} and clientKey = ${clientKey}`,
     );
-    if (same) return { meeting: meetingFor(same.id) };
-    needMinutes(organizationId);
-    if (place) readableConversation(place.id, member);
-    const id = randomUUID();
-    const startCheck = startCheckFor(organizationId);
-    insert('meetings', {
-      id,
-      organizationId,
-      hostId,
-      clientKey,
-      placeKind: place?.kind,
-      placeId: place?.id,
-      source,
-      announcement,
-      createdAt: now(),
-      timeZone: timezoneOf(organizationId),
-      startCheck: startCheck && JSON.stringify(startCheck),
-    });
-    return { meeting: meetingFor(id) };
+    return { meeting: meetingFor(same?.id ?? beginMeeting(member, { place, clientKey })) };
   });
+}
+
+/** Part of a write. Answers its id. */
+export function beginMeeting(
+  member: Member,
+  { place, clientKey, source = 'in_person', announcement = meetingAnnouncementText }: NewMeeting,
+): string {
+  const { organizationId, membershipId: hostId } = member;
+  needMinutes(organizationId);
+  if (place) readableConversation(place.id, member);
+  const id = randomUUID();
+  const startCheck = startCheckFor(organizationId);
+  insert('meetings', {
+    id,
+    organizationId,
+    hostId,
+    clientKey,
+    placeKind: place?.kind,
+    placeId: place?.id,
+    source,
+    announcement,
+    createdAt: now(),
+    timeZone: timezoneOf(organizationId),
+    startCheck: startCheck && JSON.stringify(startCheck),
+  });
+  return id;
 }
 
 /** Everybody in the room has heard it: from now on what is recorded counts. */

@@ -28,8 +28,11 @@ export type SentSound = {
   /** Several devices may record one meeting, and each has numbers of its own. */
   device?: string | undefined;
   /** In a call each piece is of one person. It is written down by itself, and its lines stand under their name. */
-  speaker?: { label: string; personId: string | null };
+  speaker?: Speaker;
 };
+
+/** `from`: when they began to talk, in milliseconds. */
+export type Speaker = { label: string; personId: string | null; from: number };
 
 export const takePiece = (meeting: MeetingRow, headers: AudioPieceHeaders, request: Request) =>
   keepPiece(
@@ -65,7 +68,8 @@ export async function keepPiece(
       return answer('duplicate');
     }
     const span = speaker
-      ? spokenSpan(sound, arrivedAt)
+      ? // Between what somebody says nothing is recorded, so no piece follows another at once.
+        { from: speaker.from, to: speaker.from + seconds * 1000 }
       : recordedSpan(sound, {
           now: arrivedAt,
           createdAt: Date.parse(meeting.createdAt),
@@ -96,12 +100,6 @@ export async function keepPiece(
     tellOfMeeting(meeting);
     return answer(isDropped ? 'dropped_paused' : 'stored');
   });
-}
-
-/** Between what somebody says in a call nothing is recorded, so no piece follows another at once. */
-function spokenSpan({ seconds, secondsAgo = 0 }: SentSound, arrivedAt: number): Span {
-  const to = arrivedAt - secondsAgo * 1000;
-  return { from: to - seconds * 1000, to };
 }
 
 type Kept = { fromAt: string; toAt: string };

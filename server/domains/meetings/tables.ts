@@ -116,4 +116,23 @@ export const meetingTables: TableChanges = {
   alter table meetingPieces add column speakerId text references memberships on delete set null;
   alter table meetingLines add column toAt text;     -- when its words ended
   alter table meetings add column speakersTo integer not null default -1;     -- the last line of which it was asked who said it`,
+  'Sibbo in calls and presentations': `
+  create table listenings (
+    meetingId text primary key references meetings on delete cascade,
+    callId text references calls on delete cascade,
+    presentationId text references presentations on delete cascade,
+    listen text not null,                     -- app: the host's own device; server
+    quietSince text,                          -- whoever listens has told that it has stopped
+    awaitsWord integer not null default 1     -- everybody has to hear that it listens, before it does
+  ) strict, without rowid;
+  create index listeningsOfCall on listenings (callId);
+  create index listeningsOfPresentation on listenings (presentationId);
+  create table listeningSessions (            -- each time that a device begins to listen; the latest one counts
+    id integer primary key autoincrement,
+    meetingId text not null references meetings on delete cascade,
+    session text not null unique,
+    startedAt text not null,
+    endedAt text
+  ) strict;
+  create index sessionsOfListening on listeningSessions (meetingId);`,
 };

@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { nowInMs } from '#server/core/clock.ts';
 import { all, sql, update, write } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
@@ -37,8 +38,8 @@ function recorded(from: number, to: number): Uint8Array<ArrayBuffer> {
   );
 }
 
-/** Browsers begin a piece before they end the last one. */
-const OVERLAP = 0.15;
+/** Browsers begin a piece before they end the last one, and on a busy computer need longer for it. */
+const OVERLAPS = [0, 0.15, 0.9, 0.3, 1.6];
 
 let keys = 0;
 async function begin() {
@@ -86,7 +87,7 @@ test('each second of a meeting is in the transcript once, wherever its pieces en
   for (const [place, to] of borders.slice(1).entries()) {
     const from = borders[place] ?? 0;
     // oxlint-disable-next-line no-await-in-loop -- one after the other
-    await send(3 + place, recorded(Math.max(0, from - OVERLAP), to), to - from, 50 - to);
+    await send(3 + place, recorded(from - (OVERLAPS[place] ?? 0), to), to - from, 50 - to);
     // oxlint-disable-next-line no-await-in-loop
     await allWrittenDown();
   }
@@ -169,10 +170,13 @@ test('in a call each piece stands under the name of whoever spoke, also where tw
       {
         seq,
         seconds: 4,
-        secondsAgo,
         type: 'audio/webm',
         isGoingOn: true,
-        speaker: { label, personId: label === 'Ann Lee' ? ann.membershipId : null },
+        speaker: {
+          label,
+          personId: label === 'Ann Lee' ? ann.membershipId : null,
+          from: nowInMs() - (secondsAgo + 4) * 1000,
+        },
       },
       new Request('http://here/', { method: 'POST', body: recorded(from, from + 4) }),
     );

@@ -28,7 +28,7 @@ type AnswerViewProps = {
 export function AnswerView({ result, latest, busy, onAsk, onRewrite, onChanged, onLeave }: AnswerViewProps) {
   const { answer, actions, cards, sources, noticed = [], missing } = result;
   return (
-    <section tabIndex={-1} aria-label={translate('Answer')} className={style.answer}>
+    <div role="group" tabIndex={-1} aria-label={translate('Answer')} className={style.answer}>
       <AnswerWords answer={answer} />
       <NoticedList noticed={noticed} />
       {cards.map((card) => (
@@ -59,6 +59,6 @@ export function AnswerView({ result, latest, busy, onAsk, onRewrite, onChanged, 
         </p>
       )}
       {latest && <FollowUps busy={busy} followUps={answer.followUps} onAsk={(words) => onAsk(words)} />}
-    </section>
+    </div>
   );
 }

@@ -66,11 +66,11 @@ function Turn({ turn, isLatest, busy, onAsk, onChanged, onLeave }: TurnProps) {
   if (turn.from === 'saved') {
     const { text, sample, actions } = turn;
     return (
-      <section tabIndex={-1} aria-label={translate('Answer')} className={style.saved}>
+      <div role="group" tabIndex={-1} aria-label={translate('Answer')} className={style.saved}>
         {sample && <SampleBadge />}
         {text && <Said>{text}</Said>}
         <ActionList actions={actions} onChanged={onChanged} onLeave={onLeave} />
-      </section>
+      </div>
     );
   }
   const { text, unanswered } = turn;

@@ -6,6 +6,8 @@ export type RecorderPiece = {
   seconds: number;
   /** By this device's clock. A phone that recorded while its page was gone does not know. */
   endedAt?: number;
+  /** Which device recorded it. */
+  device?: string;
   blob: () => Promise<Blob>;
   /** It can be forgotten. */
   done: () => Promise<unknown>;

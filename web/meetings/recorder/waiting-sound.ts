@@ -2,14 +2,15 @@
  * Sound that waits on this device while nobody records: its page or the whole browser was gone before the server had it. Any page of
  * the person sends it, whichever organization they work in now.
  */
-import { wasRefused } from '#web/foundation/api.ts';
 import { keysOnDevice } from '#web/foundation/device/device-storage.ts';
 import { nativeHost } from '#web/foundation/host.ts';
+import { meetingsApi } from '../queries.ts';
+import { RECORDING_KEYS } from '../state.ts';
 import { asRecorderPiece } from './browser-recorder.ts';
-import { keptPieces } from './kept-sound.ts';
+import { forgetEnd, keptPieces, pressedEnds } from './kept-sound.ts';
 import type { RecorderPiece } from './meeting-recorder.ts';
 import { nativeRecorderPiece } from './native-recorder.ts';
-import { uploadMeetingPiece } from './sender.ts';
+import { isRefusedForGood, uploadMeetingPiece } from './sender.ts';
 
 const RECORDING = 'varno.recording.';
 const SENDING = 'varno.sending-sound';
@@ -35,6 +36,11 @@ function hold(name: string): Promise<(() => void) | null> {
 /** The page that records a meeting holds it for as long as it lives. */
 export const holdMeeting = (meetingId: string): Promise<(() => void) | null> => hold(RECORDING + meetingId);
 
+/** Resolves once no other page records it. */
+export async function meetingIsFree(meetingId: string, signal: AbortSignal): Promise<void> {
+  await locks()?.request(RECORDING + meetingId, { signal }, () => {});
+}
+
 async function meetingsBeingRecorded(): Promise<string[]> {
   const { held = [] } = (await locks()?.query()) ?? {};
   return held.flatMap(({ name }) => (name?.startsWith(RECORDING) ? [name.slice(RECORDING.length)] : []));
@@ -42,8 +48,9 @@ async function meetingsBeingRecorded(): Promise<string[]> {
 
 async function meetingsWithSound(): Promise<string[]> {
   if (!nativeHost?.recorder) return [...new Set((await keptPieces()).map(({ meetingId }) => meetingId))];
-  const beginning = 'sibbo.seq.';
-  return keysOnDevice().flatMap((key) => (key.startsWith(beginning) ? [key.slice(beginning.length)] : []));
+  return keysOnDevice().flatMap((key) =>
+    key.startsWith(RECORDING_KEYS) ? [key.slice(RECORDING_KEYS.length)] : [],
+  );
 }
 
 async function piecesOf(meetingId: string): Promise<RecorderPiece[]> {
@@ -60,7 +67,7 @@ export async function hasWaitingSound(): Promise<boolean> {
   return pieces.some(({ length }) => length > 0);
 }
 
-/** What does not get through now is tried again when the line is back, or the next page opens. */
+/** And tells of meetings that were ended here when the server could not hear it. */
 export async function sendWaitingSound(): Promise<void> {
   const letGo = await hold(SENDING);
   if (!letGo) return;
@@ -71,6 +78,13 @@ export async function sendWaitingSound(): Promise<void> {
       // Asked last: somebody may have gone on with it meanwhile, and the latest piece is then not whole yet.
       const isRecorded = (await meetingsBeingRecorded()).includes(meetingId);
       for (const piece of isRecorded ? [] : pieces) await sendPiece(meetingId, piece);
+    }
+    for (const { meetingId, at } of await pressedEnds()) {
+      if ((await meetingsBeingRecorded()).includes(meetingId)) continue;
+      await meetingsApi.end(meetingId, at).catch((error: unknown) => {
+        if (!isRefusedForGood(error)) throw error;
+      });
+      await forgetEnd(meetingId);
       // oxlint-enable no-await-in-loop
     }
   } finally {
@@ -85,15 +99,35 @@ async function sendPiece(meetingId: string, piece: RecorderPiece): Promise<void>
   try {
     await uploadMeetingPiece(meetingId, piece, sound);
   } catch (error) {
-    if (!wasRefused(error) || error.code === 'incomplete') throw error;
+    if (!isRefusedForGood(error)) throw error;
   }
   await piece.done();
 }
 
+/** After each failure in a row it waits for twice as long. */
+const FIRST_RETRY_MS = 30_000;
+const LAST_RETRY_MS = 10 * 60_000;
+
 /** Returns what ends it. */
 export function keepSendingWaitingSound(): () => void {
-  const send = () => void sendWaitingSound().catch(() => {});
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let wait = FIRST_RETRY_MS;
+  const trySending = async () => {
+    clearTimeout(timer);
+    try {
+      await sendWaitingSound();
+      wait = FIRST_RETRY_MS;
+    } catch {
+      clearTimeout(timer);
+      timer = setTimeout(send, wait);
+      wait = Math.min(wait * 2, LAST_RETRY_MS);
+    }
+  };
+  const send = () => void trySending();
   send();
   addEventListener('online', send);
-  return () => removeEventListener('online', send);
+  return () => {
+    clearTimeout(timer);
+    removeEventListener('online', send);
+  };
 }

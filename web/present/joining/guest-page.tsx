@@ -183,7 +183,7 @@ function NameStep({ info, handover, joining: { isRunning, problem }, onJoin, chi
         <Loading label={translate('Joining {title}, presented by {presenter}…', info)} />
       ) : (
         <>
-          <p dir="auto">{translate('{title}, presented by {presenter}', info)}</p>
+          <p>{translate('{title}, presented by {presenter}', info)}</p>
           <form noValidate className={joinForm.form} onSubmit={submit}>
             <TextField
               label={translate('Your name')}

@@ -92,6 +92,16 @@ export const sibboAgentLimits = {
   leftOut: 200,
 } as const;
 
+/** Of searches for files: lengths in characters, the most entries, and the largest file that is read by day. */
+export const fileSearchLimits = {
+  words: 200,
+  hits: 10,
+  ids: 25,
+  name: 200,
+  line: 300,
+  bytes: 27_262_976,
+} as const;
+
 /** What spoken words become. */
 export const DICTATE_TARGETS = ['reply', 'crm_note', 'task', 'email'] as const;
 export type DictateTarget = (typeof DICTATE_TARGETS)[number];
