@@ -44,7 +44,7 @@ export function useSibboStatus() {
 
 const sibboDayQuery = queryOptions({
   queryKey: [...sibboQueryKey, 'day'],
-  meta: { staleOn: { ticket: true, sibbo: true, meeting: true } },
+  meta: { staleOn: { ticket: true, sibbo: true, meeting: true, calendar: true } },
   queryFn: () => apiRequest<SibboDay>('GET', '/sibbo/agent/day'),
   staleTime: 60_000,
 });
