@@ -60,7 +60,7 @@ export function SprintCard({ ticket, draft, isFirst, onSkip, onAdvance, onLeave 
       </header>
       {preview && (
         <p className={text.soft} dir="auto">
-          “{preview}”
+          {translate('“{text}”', { text: preview })}
         </p>
       )}
       {!draft && <Loading label={translate('Sibbo is drafting…')} />}
