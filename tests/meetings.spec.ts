@@ -55,6 +55,52 @@ const press = (page: Page, name: string | RegExp) =>
 const tones = (from: number, to: number) =>
   Array.from({ length: to - from }, (_, place) => toneName(from + place));
 
+async function beginRecording(page: Page): Promise<void> {
+  await page.goto('/app');
+  await page.getByRole('button', { name: 'Sibbo', exact: true }).click();
+  await page.getByRole('button', { name: /^Record with Sibbo/ }).click();
+  await press(page, 'Next: the announcement');
+  await press(page, 'Everyone heard it. Start recording');
+  await expect(dialog(page).getByText('Recording', { exact: true })).toBeVisible();
+}
+
+test('a second tab goes on where the first one was closed, and an end outlives the browser', async ({
+  team,
+  roomOf,
+}) => {
+  test.setTimeout(120_000);
+  const [ann, ben] = [await team.join('Ann Lee', 'owner'), await team.join('Ben Ray')];
+  await ann.api.patch('/api/v1/ketto-ai', { data: { enabled: true } });
+  await ann.api.put('/api/v1/ketto-ai/consent', { data: { agree: true } });
+  const room = await roomOf(ann, ben);
+  const first = await room.open(0);
+  const second = await first.context().newPage();
+  await second.goto('/app');
+  await beginRecording(first);
+  await first.waitForTimeout(3000);
+  await expect(dialog(second)).toBeHidden();
+  await first.close();
+  await expect(dialog(second).getByText(/^Paused while the app was closed/)).toBeVisible();
+  await press(second, 'Resume');
+  await expect(dialog(second).getByText('Recording', { exact: true })).toBeVisible();
+  await second.waitForTimeout(3000);
+
+  await second.context().setOffline(true);
+  await press(second, 'End');
+  await expect(second.getByRole('dialog').getByText(/^Offline/)).toBeVisible();
+  room.kill();
+  const page = await room.open(25);
+  await page.goto('/app');
+  const latest = async () => {
+    const answer = await page.request.get('/api/v1/sibbo/meetings');
+    const { meetings } = (await answer.json()) as { meetings: MeetingListRow[] };
+    return meetings[0]?.meeting;
+  };
+  await expect.poll(latest, { timeout: 20_000 }).toMatchObject({ state: 'ended', endedBy: 'host' });
+  await expect(dialog(page)).toBeHidden();
+  expect((await latest())?.billableSeconds).toBeGreaterThan(3);
+});
+
 test('each second that was said is there, and its summary goes where it should', async ({
   team,
   engine,
