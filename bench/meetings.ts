@@ -64,7 +64,8 @@ const long = makeSummedUpMeeting(
 );
 closeDatabase();
 
-const ask = (path: string, init: RequestInit = {}, token = ann.token): Promise<Response> =>
+type Asking = Omit<RequestInit, 'headers'> & { headers?: Record<string, string> };
+const ask = (path: string, init: Asking = {}, token = ann.token): Promise<Response> =>
   fetch(`${server.address}/api/v1${path}`, {
     ...init,
     headers: { authorization: `Bearer ${token}`, 'x-ketto-request': '1', ...init.headers },
@@ -74,17 +75,6 @@ const change = (path: string, method: string, body: object) =>
 await change('/ketto-ai', 'PATCH', { enabled: true });
 await change('/ketto-ai/consent', 'PUT', { agree: true });
 const cookies = [{ name: SESSION_COOKIE, value: ann.token, url: server.address }];
-
-await readTranscript();
-await recordAtOnce();
-await killWhileRecording();
-
-console.log(faults.length === 0 ? 'Nothing is lost or doubled.' : `${faults.length} faults:`);
-for (const fault of faults) console.log(`- ${fault}`);
-await server.stop();
-await Promise.all([speech.stop(), engine.stop()]);
-rmSync(data, { recursive: true, force: true });
-process.exit(faults.length === 0 ? 0 : 1);
 
 /** From a press or a letter until the first element of that kind is on the screen. */
 const timeUntil = (page: Page, shown: string, act: { press: string } | { type: string }): Promise<number> =>
@@ -190,10 +180,12 @@ async function killWhileRecording(): Promise<void> {
       if (message.text() === 'It records.') life.begun ||= Date.now();
     });
     await page.addInitScript(() => {
-      const { start: begin } = MediaRecorder.prototype;
-      MediaRecorder.prototype.start = function (each) {
-        console.log('It records.');
-        begin.call(this, each);
+      const Machine = MediaRecorder;
+      globalThis.MediaRecorder = class extends Machine {
+        override start(each?: number): void {
+          console.log('It records.');
+          super.start(each);
+        }
       };
     });
     await page.goto('/app');
@@ -254,3 +246,14 @@ async function killWhileRecording(): Promise<void> {
     `Killed ${KILLS} times, half of them the browser: of ${heard.length} seconds ${missing.toFixed(1)} are missing.`,
   );
 }
+
+await readTranscript();
+await recordAtOnce();
+await killWhileRecording();
+
+console.log(faults.length === 0 ? 'Nothing is lost or doubled.' : `${faults.length} faults:`);
+for (const fault of faults) console.log(`- ${fault}`);
+await server.stop();
+await Promise.all([speech.stop(), engine.stop()]);
+rmSync(data, { recursive: true, force: true });
+process.exit(faults.length === 0 ? 0 : 1);
