@@ -1,5 +1,6 @@
 import { spawnSync } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
+import { setTimeout } from 'node:timers/promises';
 import { PDFDocument, StandardFonts } from '@cantoo/pdf-lib';
 import { afterEach, expect, test } from 'vitest';
 import { memberOf } from '#server/core/accounts.ts';
@@ -37,7 +38,8 @@ const names = (...given: Parameters<typeof search>) => search(...given).hits.map
 /** Lets everything be read whose time has come. */
 async function readAll(): Promise<void> {
   const stop = startMaking();
-  await hasProgram('tesseract');
+  // By then it knows which programs there are.
+  await Promise.all([hasProgram('tesseract'), setTimeout(50)]);
   for (let step = 0; step < 3; step += 1) {
     passTime(1);
     // oxlint-disable-next-line no-await-in-loop -- one reading may ask for another

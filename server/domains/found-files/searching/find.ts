@@ -39,7 +39,7 @@ type Hit = {
   fromPicture: boolean;
   line: string | null;
 };
-type Row = { rowKey: number; fileId: string; name: string; text: string; pictureText: string };
+type Row = { rowKey: number; fileId: string; name: string };
 
 /** First those that are called so, then those in which it stands; of each the newest first. */
 export function findFiles(member: Member, search: FileSearch): LookupData<'files.search'> {
@@ -71,9 +71,7 @@ export function findFiles(member: Member, search: FileSearch): LookupData<'files
 /** The one file, for whoever may open it. */
 export function findFile(member: Member, fileId: string): FoundFile | undefined {
   const [place] = placesFor(member, [fileId]);
-  const file = get<Row>(
-    sql`select 0 as rowKey, id as fileId, name, '' as text, '' as pictureText from files where id = ${fileId}`,
-  );
+  const file = get<Row>(sql`select 0 as rowKey, id as fileId, name from files where id = ${fileId}`);
   if (!place || !file) return undefined;
   const [found] = asFound(member, [{ file, place, matched: 'name', fromPicture: false, line: null }]);
   return found;
@@ -119,12 +117,13 @@ type Looking = {
 function hitsAmong(member: Member, search: FileSearch, { match, words, most, known }: Looking): Hit[] {
   const hits: Hit[] = [];
   const fits = fitting(member, search);
+  const typed = typedIn(search.words);
   for (let before = Number.MAX_SAFE_INTEGER; ; ) {
     const keys = all<{ rowKey: number }>(
       sql`select rowid as rowKey from fileParts where fileParts match ${match.join(' AND ')} and rowid < ${before}
           order by rowid desc limit ${AT_ONCE}`,
     ).map(({ rowKey }) => rowKey);
-    const files = all<Pick<Row, 'rowKey' | 'fileId' | 'name'>>(
+    const files = all<Row>(
       sql`select rowKey, fileId, name from foundFiles join files on files.id = fileId
           where rowKey in ${anyOf(keys)} order by rowKey desc`,
     );
@@ -137,7 +136,7 @@ function hitsAmong(member: Member, search: FileSearch, { match, words, most, kno
     );
     for (const file of files) {
       const place = places.get(file.fileId)?.[0];
-      const hit = place && !known.has(file.fileId) && hitOf(file, place, words);
+      const hit = place && !known.has(file.fileId) && hitOf(file, place, words, typed);
       if (hit) hits.push(hit);
       if (hits.length === most) return hits;
     }
@@ -162,35 +161,35 @@ function fitting({ organizationId }: Member, { place, way, clientId, from, to }:
 }
 
 /** Nothing where the parts of a word stand in the name, and the word does not. */
-function hitOf(
-  { rowKey, fileId, name }: Pick<Row, 'rowKey' | 'fileId' | 'name'>,
-  place: FilePlace,
-  words: readonly string[],
-): Hit | undefined {
-  const called = folded(name);
-  const others = words.filter((word) => !called.includes(word));
-  const read = get<Pick<Row, 'text' | 'pictureText'>>(
-    sql`select text, pictureText from foundFiles where rowKey = ${rowKey}`,
+function hitOf(file: Row, place: FilePlace, words: readonly string[], typed: Typed): Hit | undefined {
+  const called = folded(file.name);
+  const others = words.filter((word) => !called.includes(word)).flatMap(partsOfWord);
+  const kept = get<{ text: string; pictureText: string }>(
+    sql`select text, pictureText from foundFiles where rowKey = ${file.rowKey}`,
   );
-  const file = { rowKey, fileId, name, text: read?.text ?? '', pictureText: read?.pictureText ?? '' };
-  const written = passageWith(file.text, words.flatMap(partsOfWord));
-  const seen = passageWith(file.pictureText, words.flatMap(partsOfWord));
+  const sought = words.flatMap(partsOfWord).map((word) => ({ word, typed: typed.get(word) ?? word }));
+  const written = passageWith(kept?.text ?? '', sought);
+  const seen = passageWith(kept?.pictureText ?? '', sought);
   const inside = new Set([...written.found, ...seen.found]);
-  if (!others.flatMap(partsOfWord).every((part) => inside.has(part))) return undefined;
-  const isInside = inside.size > 0;
-  const isCalledSo = others.length === 0;
+  if (!others.every((word) => inside.has(word))) return undefined;
+  const isCalledSo = words.some((word) => called.includes(word));
   return {
     file,
     place,
-    matched: isCalledSo ? (isInside ? 'both' : 'name') : others.length === words.length ? 'inside' : 'both',
+    matched: !isCalledSo ? 'inside' : inside.size > 0 ? 'both' : 'name',
     // Without the picture it would not have been found.
-    fromPicture: !others.flatMap(partsOfWord).every((part) => written.found.includes(part)),
+    fromPicture: !others.every((word) => written.found.includes(word)),
     line: written.line ?? seen.line,
   };
 }
 
 /** "Boiler's" is two words for whoever reads a text. */
 const partsOfWord = (word: string): string[] => word.match(/[\p{L}\p{N}\p{M}]+/gu) ?? [];
+
+/** By the words without their accents. */
+type Typed = ReadonlyMap<string, string>;
+const typedIn = (words: string): Typed =>
+  new Map(partsOfWord(words.toLowerCase()).map((word) => [folded(word), word]));
 
 function asFound(member: Member, hits: readonly Hit[]): FoundFile[] {
   const told = toldOfPlaces(
