@@ -97,7 +97,11 @@ test('files are found by their names and by what stands in them', async () => {
   expect(names(ann, 'guarantee', { way: 'sent' })).toEqual([]);
   const today = new Date(nowInMs()).toISOString().slice(0, 10);
   expect(names(ann, 'guarantee', { from: '2020-01-01', to: '2020-12-31' })).toEqual([]);
-  expect(names(ann, 'guarantee', { from: '2020-01-01', to: today })).toEqual(['Price list.pdf']);
+  for (const from of [today, '2020-01-01', null]) {
+    expect(names(ann, 'guarantee', { from, to: today })).toEqual(['Price list.pdf']);
+  }
+  // Many words begin like it.
+  expect(names(ann, 'guaranteed')).toEqual([]);
 });
 
 test.skipIf(!hasReader)('words in photos and scans are found once a night has passed', async () => {

@@ -51,5 +51,10 @@ export const foundFileTables = {
   'words of files, each once': `
   alter table foundFiles add column words text not null default '';
   alter table foundFiles add column pictureWords text not null default '';
-  update fileCopies set state = 'waiting' where copy like '%words' and state = 'ready';`,
+  update fileCopies set state = 'waiting' where copy like '%words' and state = 'ready';
+  drop table fileParts;
+  create virtual table fileParts using fts5 (
+    parts, content = '', contentless_delete = 1, detail = none, tokenize = 'ascii', prefix = '3 4 5'
+  );
+  insert into changedFiles select rowKey from foundFiles where true on conflict do nothing;`,
 };
