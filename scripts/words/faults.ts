@@ -67,7 +67,8 @@ function languageFaults(source: string, key: string, text: string, rules: Langua
 /** English words nobody translated. Which words both languages share, the dictionary knows. */
 function leftovers(key: string, text: string, { latin }: LanguageRules): string[] {
   const words = text.replaceAll(/\{\w+\}|`[^`]*`/g, ' ').replaceAll(NAMES, ' ');
-  if (latin) return (words.match(/[A-Za-z][\w.@/:-]*/g) ?? [])
+  if (latin)
+    return (words.match(/[A-Za-z][\w.@/:-]*/g) ?? [])
       .map((word) => word.replace(/[.:]$/, ''))
       .filter((word) => !latin.test(word));
   return (words.match(/\b(the|and|your?|with|from|this|that|are|is|of|has|have|not|for|to)\b/g) ?? []).filter(
