@@ -44,10 +44,12 @@ export function translate<const Text extends string>(
     const filled = place.replace(`{${name}}`, () => String(value));
     return typeof value === 'number' ? filled : apart(filled);
   });
-  const isEnglish = !Object.hasOwn(words, key) && /\W/.test(text);
-  // Marked as a text of its own direction, or its full stop would stand before it.
-  return isEnglish ? `\u2066${text}\u2069` : text;
+  return Object.hasOwn(words, key) ? text : asEnglish(text);
 }
+
+/** For what stays English on pages from right to left, where its full stop would stand before it. */
+export const asEnglish = (text: string): string =>
+  isFromTheRight && /\W/.test(text) ? `\u2066${text}\u2069` : text;
 
 /** The same in two pieces, for a value that a screen sets between them, such as a name in bold. */
 export function translateAround<const Text extends string>(

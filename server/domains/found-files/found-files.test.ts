@@ -1,8 +1,6 @@
 import { spawnSync } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
-import { fileURLToPath } from 'node:url';
 import { PDFDocument, StandardFonts } from '@cantoo/pdf-lib';
-import { createCanvas, GlobalFonts } from '@napi-rs/canvas';
 import { afterEach, expect, test } from 'vitest';
 import { memberOf } from '#server/core/accounts.ts';
 import { nowInMs } from '#server/core/clock.ts';
@@ -18,7 +16,7 @@ import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { letIntoTicket } from '#server/domains/tickets/public/guests.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import { type FileSearch, findFiles } from './searching/find.ts';
-import { mailFile } from './testing.ts';
+import { mailFile, photoWith } from './testing.ts';
 
 const server = openTestServer();
 const hasReader = spawnSync('tesseract', ['--version']).error === undefined;
@@ -54,21 +52,6 @@ async function pdfWith(lines: readonly string[]): Promise<Uint8Array> {
   const page = pdf.addPage();
   for (const [place, line] of lines.entries()) page.drawText(line, { x: 50, y: 700 - place * 30, font });
   return pdf.save();
-}
-
-function photoWith(lines: readonly string[]): Uint8Array {
-  GlobalFonts.registerFromPath(
-    fileURLToPath(import.meta.resolve('pdfjs-dist/standard_fonts/LiberationSans-Regular.ttf')),
-    'Printed',
-  );
-  const canvas = createCanvas(1600, 1200);
-  const paper = canvas.getContext('2d');
-  paper.fillStyle = '#f4efe4';
-  paper.fillRect(0, 0, 1600, 1200);
-  paper.fillStyle = '#222';
-  paper.font = '56px Printed';
-  for (const [place, line] of lines.entries()) paper.fillText(line, 140, 200 + place * 110);
-  return canvas.toBuffer('image/jpeg');
 }
 
 async function scanWith(lines: readonly string[]): Promise<Uint8Array> {

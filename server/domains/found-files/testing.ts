@@ -1,4 +1,6 @@
 /** Files that went with messages, for tests. */
+import { fileURLToPath } from 'node:url';
+import { createCanvas, GlobalFonts } from '@napi-rs/canvas';
 import { get, sql, update, write } from '#server/core/database.ts';
 import { carryFiles } from '#server/domains/files/public/carriers.ts';
 import { addFile } from '#server/domains/files/public/records.ts';
@@ -29,3 +31,19 @@ export const readAs = (fileId: string, words: { text?: string; pictureText?: str
     update('foundFiles', words, sql`fileId = ${fileId}`);
     update('fileCopies', { state: 'ready' }, sql`fileId = ${fileId}`);
   });
+
+/** A JPEG of a sheet of paper, with one line under the other. */
+export function photoWith(lines: readonly string[]): Uint8Array {
+  GlobalFonts.registerFromPath(
+    fileURLToPath(import.meta.resolve('pdfjs-dist/standard_fonts/LiberationSans-Regular.ttf')),
+    'Printed',
+  );
+  const canvas = createCanvas(1600, 1200);
+  const paper = canvas.getContext('2d');
+  paper.fillStyle = '#f4efe4';
+  paper.fillRect(0, 0, 1600, 1200);
+  paper.fillStyle = '#222';
+  paper.font = '56px Printed';
+  for (const [place, line] of lines.entries()) paper.fillText(line, 140, 200 + place * 110);
+  return canvas.toBuffer('image/jpeg');
+}

@@ -15,7 +15,7 @@ import { inThread } from '#server/core/thread.ts';
 import { askForCopy, copyMaker, copyOf, makePdf } from '#server/domains/files/public/copies.ts';
 import { type FileKind, kindFromName, PICTURE_KINDS } from '#shared/vocabulary/files.ts';
 import { fileSearchLimits as limits } from '#shared/vocabulary/sibbo.ts';
-import type { PdfTask, PdfWords } from './pdf-thread.ts';
+import type { PdfTask, PdfWords } from './pdf-task.ts';
 import { READ_SIDE, readPicture } from './picture-words.ts';
 
 /** Of one file. Whoever looks for what stands on page 500 knows more of it. */
