@@ -204,8 +204,8 @@ export type Endings = {
   organization: { organizationId: string };
   /** Some people do not see the tickets of a mailbox any more. */
   mailboxAccess: { mailboxId: string };
-  /** Some people do not read a conversation any more. */
-  conversationAccess: { conversationId: string };
+  /** Some people do not read a conversation any more. `closed`: it was an open channel, and is a private one now. */
+  conversationAccess: { conversationId: string; closed?: true };
   /** A ticket is about to be erased. The database removes what refers to it; files have to be let go. */
   ticket: { ticketId: string };
   /** Somebody erases one e-mail for good, with its files. */

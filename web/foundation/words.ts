@@ -33,21 +33,10 @@ const languageInUse = createStore<Language>('en');
  * The text of an English sentence in the language in use. On pages from right to left each value keeps to itself, or
  * "+44 20 7946 0018" would be read backwards; in file names and in what people send, `unmarked` takes the marks out.
  */
-export function translate<const Text extends string>(
+export const translate = <const Text extends string>(
   key: LiteralText<Text> | Word,
   values?: WordValues,
-): string {
-  if (!isFromTheRight) return lookUp(words, key, values);
-  const text = lookUp(words, key).replace(/[#@/]?\{(\w+)\}/g, (place, name: string) => {
-    const value = values && Object.hasOwn(values, name) ? values[name] : undefined;
-    if (value === undefined) return place;
-    const filled = place.replace(`{${name}}`, () => String(value));
-    return typeof value === 'number' ? filled : apart(filled);
-  });
-  const isEnglish = !Object.hasOwn(words, key) && /\W/.test(text);
-  // Marked as a text of its own direction, or its full stop would stand before it.
-  return isEnglish ? `\u2066${text}\u2069` : text;
-}
+): string => textOf(key, values);
 
 /** The same in two pieces, for a value that a screen sets between them, such as a name in bold. */
 export function translateAround<const Text extends string>(
@@ -55,12 +44,27 @@ export function translateAround<const Text extends string>(
   name: string,
   values?: WordValues,
 ): [before: string, after: string] {
-  const [before = '', after = ''] = translate(key, { ...values, [name]: GAP }).split(GAP);
+  const [before = '', after = ''] = textOf(key, { ...values, [name]: GAP }).split(GAP);
   return [before.replace(/\u2068$/, ''), after.replace(/^\u2069/, '')];
 }
 
 /** No text holds it. */
 const GAP = '\0';
+
+function textOf(key: string, values: WordValues | undefined): string {
+  if (!isFromTheRight) return lookUp(words, key, values);
+  const text = lookUp(words, key).replace(/[#@/]?\{(\w+)\}/g, (place, name: string) => {
+    const value = values && Object.hasOwn(values, name) ? values[name] : undefined;
+    if (value === undefined) return place;
+    const filled = place.replace(`{${name}}`, () => String(value));
+    return typeof value === 'number' ? filled : apart(filled);
+  });
+  return Object.hasOwn(words, key) ? text : asEnglish(text);
+}
+
+/** For what stays English on pages from right to left, where its full stop would stand before it. */
+export const asEnglish = (text: string): string =>
+  isFromTheRight && /\W/.test(text) ? `\u2066${text}\u2069` : text;
 
 /** Keeps its own direction and order, whatever stands beside it on pages from right to left. */
 const apart = (text: string): string => (isFromTheRight && text !== '' ? `\u2068${text}\u2069` : text);
@@ -85,7 +89,7 @@ const joined = (parts: Parts, mark: string): string =>
 /** A label inside a sentence, where only German keeps its capital. */
 export function withinSentence(label: string): string {
   const language = currentLanguage();
-  return language === 'de' ? label : label.charAt(0).toLocaleLowerCase(language) + label.slice(1);
+  return language === 'de' ? label : label.replace(/\p{L}/u, (first) => first.toLocaleLowerCase(language));
 }
 
 export const currentLanguage = languageInUse.get;

@@ -233,8 +233,7 @@ async function reachOutside(member: Member, id: string): Promise<Reached> {
     return nothingReached;
   } catch (error) {
     const isKnown = failureOf(error) !== undefined || (error instanceof Refusal && error.status < 500);
-    // Nobody knows whether it has happened.
-    if (!isKnown) throw error;
+    if (!isKnown) throw noAnswer(error);
     isUnchanged();
     return {
       has: false,
@@ -243,6 +242,13 @@ async function reachOutside(member: Member, id: string): Promise<Reached> {
       },
     };
   }
+}
+
+/** Nobody knows whether it has happened. */
+function noAnswer(error: unknown): unknown {
+  if (!(error instanceof Refusal)) return error;
+  const message = 'No answer came, so this may be done already. Press it again in a moment: it happens once.';
+  return new Refusal(error.status, error.code, message);
 }
 
 type Change = Partial<Record<keyof ActionRow, string | null>>;

@@ -11,6 +11,7 @@ import { ticketsWaitingFor } from '#server/domains/tickets/public/ticket-lines.t
 import type { DayItem, DayTicket, SibboDay } from '#shared/records/sibbo.ts';
 import type { TicketLine } from '#shared/records/tickets.ts';
 import type { LookupData } from '#shared/rules/sibbo-lookups.ts';
+import { dayInCalendars } from './day-in-calendars.ts';
 import { dayInCrm } from './day-in-crm.ts';
 
 /** More than that is a list, and the inbox has it. */
@@ -23,11 +24,11 @@ export function firstNameFor({ userId }: Pick<Member, 'userId'>): string | null 
 }
 
 export async function dayFor(member: Member): Promise<SibboDay> {
-  const inCrm = await dayInCrm(member);
+  const [inCalendars, inCrm] = await Promise.all([dayInCalendars(member), dayInCrm(member)]);
   return {
     today: todayOf(member.organizationId),
     firstName: firstNameFor(member),
-    items: inOrder([...ticketsFor(member), ...inCrm]),
+    items: inOrder([...inCalendars, ...ticketsFor(member), ...inCrm]),
     meetings: fromAreas('waitingSummaries').flatMap(([, waiting]) => waiting(member)),
   };
 }

@@ -34,13 +34,10 @@ export function onlyAbout(member: Member, ticketId: string): OnlyAbout {
     sql`select clientId from tickets where id = ${ticketId} and ${visibleTickets(member)}`,
   );
   const clientId = ticket?.clientId ?? null;
-  let asked: Promise<boolean> | undefined;
-  const reachesClient = () => {
-    asked ??= onlyClientAnswered(member.organizationId, ticketId).then(
-      (answered) => answered !== null && answered === clientId,
-      () => false,
-    );
-    return asked;
+  let asked: Promise<string | null> | undefined;
+  const reachesClient = async () => {
+    asked ??= onlyClientAnswered(member.organizationId, ticketId, { insists: false });
+    return clientId !== null && (await asked) === clientId;
   };
   return { ticketId, clientId, reachesClient };
 }
@@ -95,10 +92,10 @@ async function resultOf(
 ): Promise<{ ok: true; data: unknown } | { ok: false; refusal: LookupRefusal }> {
   const refused = (refusal: LookupRefusal) => ({ ok: false as const, refusal });
   if (only && !reaches(lookup, only)) return refused('not_allowed');
-  if (only && isForClientAlone(lookup) && !(await only.reachesClient())) return refused('not_allowed');
   const [find] = fromAreas('sibboLookups').flatMap(([, lookups]) => lookups[lookup.tool] ?? []);
   if (!find) return refused('not_yet');
   try {
+    if (only && isForClientAlone(lookup) && !(await only.reachesClient())) return refused('not_allowed');
     const data = await find(member, lookup.args as never);
     return {
       ok: true,

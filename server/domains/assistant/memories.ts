@@ -14,6 +14,7 @@ import { Refusal } from '#server/core/refusal.ts';
 import { clientFacts } from '#server/domains/crm/public/client-facts.ts';
 import { changeClientMemory, saveClientMemory } from '#server/domains/crm/public/client-memories.ts';
 import { takeBackInCrm } from '#server/domains/crm/public/for-person.ts';
+import { crmStateOf } from '#server/domains/crm/public/link.ts';
 import { engineTask } from '#server/domains/qimo/public/engine-task.ts';
 import type { AtWork } from '#server/domains/qimo/public/work.ts';
 import { timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
@@ -152,7 +153,7 @@ type Seen = { client: NamedRef } | null;
 export const savingMemory = sibboAction('memory.save', {
   find: async (member, { about }, earlier: Seen | undefined): Promise<Seen> => {
     if (earlier || about.kind === 'me') return earlier ?? null;
-    const { id, name } = await clientFacts(member, about.clientId, { insists: true });
+    const { id, name } = await clientFacts(member, about.clientId);
     return { client: { id, name } };
   },
   propose: (_, { memoryKind, text: words }, { found }) => ({
@@ -183,7 +184,7 @@ export const savingMemory = sibboAction('memory.save', {
 
 export const sortingMemory = sibboAction('memory.sorted', {
   find: async (member, { clientId, memoryId }) => {
-    const { id, name, memories } = await clientFacts(member, clientId, { insists: true });
+    const { id, name, memories } = await clientFacts(member, clientId);
     const memory = memories.find((one) => one.id === memoryId.toLowerCase());
     return { client: { id, name }, text: memory?.text ?? '' };
   },
@@ -269,7 +270,8 @@ async function noticeOfClient(
   { kind, said }: { kind: MemoryKind; said: string },
   onceAs: string,
 ): Promise<NoticedMemory[]> {
-  if (!client) return [];
+  // Nobody waits for an answer because of this.
+  if (!client || crmStateOf(member.organizationId) !== 'connected') return [];
   try {
     const memory = { kind, text: said, source: 'noticed' as const };
     const { id } = await saveClientMemory(member, client.id, memory, onceAs);

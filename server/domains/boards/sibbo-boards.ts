@@ -35,7 +35,8 @@ const COLOURS: Record<Part['kind'], NoteColour> = {
   list: 'green',
 };
 const EDGE = 100;
-const TOP = 240;
+const TOP = 260;
+const LARGEST_NOTE = 900;
 
 export const makingBoard = sibboAction('board.make', {
   propose: (member, { title, parts }) => {
@@ -71,7 +72,7 @@ export const makingBoard = sibboAction('board.make', {
               notes: column.notes.map(({ text }) => text),
             }));
             const room = { x: EDGE, y: TOP, w: worldWidth - 2 * EDGE, h: worldHeight - TOP - EDGE };
-            const { frames, notes } = columnsOfNotes(place, texts, room);
+            const { frames, notes } = columnsOfNotes(place, texts, room, LARGEST_NOTE);
             notes.forEach((column, at) =>
               column.forEach(({ id }, row) => {
                 const stands = columns[at]?.notes[row]?.stands;
@@ -79,7 +80,7 @@ export const makingBoard = sibboAction('board.make', {
               }),
             );
             const heading = { text: title, size: 48, colour: '#111111' } as const;
-            return [newItem(place, 'text', [EDGE, 80, 3600, 100], 1, heading), ...frames, ...notes.flat()];
+            return [newItem(place, 'text', [EDGE, 80, 3600, 140], 1, heading), ...frames, ...notes.flat()];
           },
         },
       ],

@@ -34,14 +34,24 @@ export const filingRoutes = [
 ];
 
 /** Once, however often it is asked for. */
-const putIntoCrm = (member: Member, file: StoredFile, clientId: string): Promise<{ url: string }> =>
-  askCrm(needLink(member.organizationId), 'POST', 'documents', {
-    query: { clientId },
-    file: { path: pathOf(file.id), headers: headersFor(member, file) },
-    onceAs: file.id,
-    answer: crmFiledRule,
-    insists: true,
-  });
+async function putIntoCrm(member: Member, file: StoredFile, clientId: string): Promise<{ url: string }> {
+  try {
+    return await askCrm(needLink(member.organizationId), 'POST', 'documents', {
+      query: { clientId },
+      file: { path: pathOf(file.id), headers: headersFor(member, file) },
+      onceAs: file.id,
+      answer: crmFiledRule,
+      insists: true,
+    });
+  } catch (error) {
+    // With another client: this server has lost its own note of that, or never got the answer.
+    if (error instanceof Refusal && error.status === 409) throw alreadyFiled();
+    throw error;
+  }
+}
+
+/** Pages know it by its code. */
+const alreadyFiled = () => new Refusal(409, 'filed', 'This file is already in Halvo CRM.');
 
 type Filing = { clientId: string; clientKey: string | undefined; url: string };
 
@@ -96,7 +106,7 @@ function wasFiled(fileId: string, clientKey: string | undefined): boolean {
 
 function needFilable(fileId: string): void {
   const file = fileInfo(fileId);
-  if (file.crm) throw new Refusal(409, 'filed', 'This file is already in Halvo CRM.');
+  if (file.crm) throw alreadyFiled();
   if (!isCrmFilable(file)) {
     throw new Refusal(422, 'invalid', 'Halvo CRM does not take this kind of file.');
   }

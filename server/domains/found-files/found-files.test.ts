@@ -1,8 +1,7 @@
 import { spawnSync } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
-import { fileURLToPath } from 'node:url';
+import { setTimeout } from 'node:timers/promises';
 import { PDFDocument, StandardFonts } from '@cantoo/pdf-lib';
-import { createCanvas, GlobalFonts } from '@napi-rs/canvas';
 import { afterEach, expect, test } from 'vitest';
 import { memberOf } from '#server/core/accounts.ts';
 import { nowInMs } from '#server/core/clock.ts';
@@ -18,7 +17,7 @@ import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { letIntoTicket } from '#server/domains/tickets/public/guests.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import { type FileSearch, findFiles } from './searching/find.ts';
-import { mailFile } from './testing.ts';
+import { mailFile, photoWith } from './testing.ts';
 
 const server = openTestServer();
 const hasReader = spawnSync('tesseract', ['--version']).error === undefined;
@@ -39,7 +38,8 @@ const names = (...given: Parameters<typeof search>) => search(...given).hits.map
 /** Lets everything be read whose time has come. */
 async function readAll(): Promise<void> {
   const stop = startMaking();
-  await hasProgram('tesseract');
+  // By then it knows which programs there are.
+  await Promise.all([hasProgram('tesseract'), setTimeout(50)]);
   for (let step = 0; step < 3; step += 1) {
     passTime(1);
     // oxlint-disable-next-line no-await-in-loop -- one reading may ask for another
@@ -54,21 +54,6 @@ async function pdfWith(lines: readonly string[]): Promise<Uint8Array> {
   const page = pdf.addPage();
   for (const [place, line] of lines.entries()) page.drawText(line, { x: 50, y: 700 - place * 30, font });
   return pdf.save();
-}
-
-function photoWith(lines: readonly string[]): Uint8Array {
-  GlobalFonts.registerFromPath(
-    fileURLToPath(import.meta.resolve('pdfjs-dist/standard_fonts/LiberationSans-Regular.ttf')),
-    'Printed',
-  );
-  const canvas = createCanvas(1600, 1200);
-  const paper = canvas.getContext('2d');
-  paper.fillStyle = '#f4efe4';
-  paper.fillRect(0, 0, 1600, 1200);
-  paper.fillStyle = '#222';
-  paper.font = '56px Printed';
-  for (const [place, line] of lines.entries()) paper.fillText(line, 140, 200 + place * 110);
-  return canvas.toBuffer('image/jpeg');
 }
 
 async function scanWith(lines: readonly string[]): Promise<Uint8Array> {
@@ -112,7 +97,11 @@ test('files are found by their names and by what stands in them', async () => {
   expect(names(ann, 'guarantee', { way: 'sent' })).toEqual([]);
   const today = new Date(nowInMs()).toISOString().slice(0, 10);
   expect(names(ann, 'guarantee', { from: '2020-01-01', to: '2020-12-31' })).toEqual([]);
-  expect(names(ann, 'guarantee', { from: '2020-01-01', to: today })).toEqual(['Price list.pdf']);
+  for (const from of [today, '2020-01-01', null]) {
+    expect(names(ann, 'guarantee', { from, to: today })).toEqual(['Price list.pdf']);
+  }
+  // Many words begin like it.
+  expect(names(ann, 'guaranteed')).toEqual([]);
 });
 
 test.skipIf(!hasReader)('words in photos and scans are found once a night has passed', async () => {

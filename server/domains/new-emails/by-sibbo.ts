@@ -99,7 +99,7 @@ async function askCrmOf(member: Member, { to, invoiceId }: Payload): Promise<Fro
   const clientId = to.kind === 'crm_client' ? to.clientId : invoice?.client.id;
   if (clientId === undefined) return { client: null, invoice: null };
   if (invoice && invoice.client.id !== clientId.toLowerCase()) throw foreignInvoice();
-  const { id, name, emails } = await clientFacts(member, clientId, { insists: true });
+  const { id, name, emails } = await clientFacts(member, clientId);
   return {
     client: { id, name, emails: emails.map((email) => email.toLowerCase()) },
     invoice: invoice && { id: invoice.id, number: invoice.number, fileName: invoice.file.fileName },

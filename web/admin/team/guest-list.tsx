@@ -15,8 +15,9 @@ import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate, withCommas } from '#web/foundation/words.ts';
 import { InviteGuestForm } from '#web/guests/public/invite-guest-form.tsx';
 import { cancelInvitation, guestsQuery } from '#web/guests/public/queries.ts';
+import { ranOut } from '#web/guests/public/ran-out.ts';
 import { PersonRow } from './person-row.tsx';
-import { ranOut } from './ran-out.ts';
+
 import style from './team-page.module.css';
 
 const namesOf = ({ channels }: Pick<Guest, 'channels'>) => withCommas(channels.map(({ name }) => `#${name}`));

@@ -13,7 +13,7 @@ export const History = ({ request }: { request: ApprovalRequest }) => (
     <ol>
       {historyOf(request).map(({ text, at }) => (
         <li key={text + at}>
-          <span dir="auto">{text}</span>
+          <span>{text}</span>
           {at && <time dateTime={at}>{formatDateTime(at)}</time>}
         </li>
       ))}

@@ -103,7 +103,7 @@ const bodies: { [Kind in ActionKind]?: Body<Kind> } = {
           {translate('You have {title} at {time}', { title: clash.title, time: shortTimeText(clash.start) })}
         </p>
       )}
-      <p dir="auto">
+      <p>
         {withDots([
           title,
           shortDateTime(start),
@@ -208,7 +208,7 @@ const bodies: { [Kind in ActionKind]?: Body<Kind> } = {
   ),
   'memory.sorted': ({ text: kept }) => kept && <Written>{kept}</Written>,
   'team.nickname': ({ nickname, current }) =>
-    nickname && current && <p dir="auto">{translate('Now: {nickname}', { nickname: current })}</p>,
+    nickname && current && <p>{translate('Now: {nickname}', { nickname: current })}</p>,
   'crm.contact': ({ phone, email }) => (
     <Facts
       facts={[

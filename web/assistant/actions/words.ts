@@ -255,7 +255,10 @@ export function actionCardGroup({ kind }: Pick<SibboAction, 'kind'>): 'tickets' 
 
 export const cardFile = (card: ActionCard) => ('file' in card ? card.file : null);
 
-export const cardToName = (card: ActionCard): string | null => ('toName' in card ? card.toName : null);
+export function cardToName(card: ActionCard): string | null {
+  if (card.kind === 'crm.appointment') return card.reply?.toName ?? null;
+  return 'toName' in card ? card.toName : null;
+}
 
 const actionFailureWords: Record<ActionFailure, Word> = {
   gone: wordKey('That is no longer there.'),

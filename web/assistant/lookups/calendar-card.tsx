@@ -5,7 +5,8 @@ import text from '#web/foundation/look/text.module.css';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { translate, withDots } from '#web/foundation/words.ts';
 import type { CardProps } from './card-props.ts';
-import { LookupFrame, LookupRow, LookupRows } from './frame.tsx';
+import { LookupFrame, LookupRow, LookupRows, ZoneLine } from './frame.tsx';
+import style from './lookups.module.css';
 
 const CALENDARS: Record<Exclude<CalendarSource, 'other'>, string> = {
   crm: inEnglish('Halvo CRM'),
@@ -22,8 +23,9 @@ export function CalendarCard({ card }: CardProps<'calendar.events'>) {
   return (
     <LookupFrame title={translate('Your calendar')}>
       {events.length === 0 && <p className={text.muted}>{translate('Nothing is booked in those days.')}</p>}
+      <ZoneLine zone={events[0] && clock.zoneAt(events[0].start)} />
       {[...days].map(([day, onDay]) => (
-        <section key={day}>
+        <section key={day} className={style.day}>
           <h4>{clock.wholeDay(onDay[0]?.start ?? '')}</h4>
           <LookupRows rows={onDay} shown={Infinity}>
             {({ start, allDay, title, where, from, client }) => (

@@ -4,7 +4,7 @@ import { inEnglish } from '#shared/words.ts';
 import { atNoon, dayWithoutYear, shortDateTime } from '#web/foundation/format.ts';
 import text from '#web/foundation/look/text.module.css';
 import { buttonLook } from '#web/foundation/ui/button.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withDots } from '#web/foundation/words.ts';
 import { clientTypeLabel } from '../actions/words.ts';
 import type { CardProps } from './card-props.ts';
 import { Figures, LookupChip, LookupChips, LookupFrame } from './frame.tsx';
@@ -53,7 +53,7 @@ function OneClient({ client, onLeave }: { client: Client; onLeave: () => void })
           {contactText(lastContactDays)} {translate('last contact')}
         </li>
       </Figures>
-      <p className={text.muted}>{type ? `${year} · ${translate(clientTypeLabel[type])}` : year}</p>
+      <p className={text.muted}>{withDots([year, type && translate(clientTypeLabel[type])])}</p>
       {memories.length > 0 && (
         <ul aria-label={translate('What Sibbo remembers')} className={style.facts}>
           {memories.map((memory) => (

@@ -158,12 +158,12 @@ type FileRowProps = { file: FoundFile; group: string; isChosen: boolean; onChoos
 
 const FileRow = ({ file, group, isChosen, onChoose }: FileRowProps) => (
   <label>
-    <input type="radio" name={group} className={text.hidden} checked={isChosen} onChange={onChoose} />
+    <input type="radio" name={group} checked={isChosen} onChange={onChoose} />
     <i data-place={file.place} />
     <span>
       <b dir="auto">{file.name}</b>
       <small dir="auto">{fileSourceLine(file)}</small>
-      {file.line && <q dir="auto">…{file.line}…</q>}
+      {file.line && <span dir="auto">{translate('“…{line}…”', { line: file.line })}</span>}
     </span>
   </label>
 );

@@ -31,9 +31,7 @@ export function LookupFrame({ title, tag, children }: LookupFrameProps) {
   return (
     <section aria-labelledby={titleId} className={style.card}>
       <header>
-        <h3 id={titleId} dir="auto">
-          {title}
-        </h3>
+        <h3 id={titleId}>{title}</h3>
         {tag && <Badge>{tag}</Badge>}
       </header>
       {children}
@@ -145,3 +143,7 @@ export const LockLine = ({ children }: { children: ReactNode }) => (
     {children}
   </p>
 );
+
+/** For those who are away, and live by other clocks than their organization. */
+export const ZoneLine = ({ zone }: { zone: string | null | undefined }) =>
+  zone && <p className={text.muted}>{translate('Times are in {zone}', { zone })}</p>;

@@ -83,7 +83,9 @@ function CrmCalendarsList({ crm }: { crm: NonNullable<SibboCalendars['crm']> }) 
           <li key={place} className={panel.row}>
             <div className={panel.text}>
               <b>{calendarProviderName(provider)}</b>
-              <small dir="auto">{label}</small>
+              <small>
+                <bdi>{label}</bdi>
+              </small>
             </div>
             {status === 'attention' && (
               <Badge tone="bad" dot>

@@ -233,9 +233,7 @@ function Files({ title, files, disabled, onPick }: FilesProps) {
                 <span dir="auto" className={text.clip} title={file.name}>
                   {file.name}
                 </span>
-                <small dir="auto" className={text.clip}>
-                  {withDots([conversation.title, by])}
-                </small>
+                <small className={text.clip}>{withDots([conversation.title, by])}</small>
               </span>
             </button>
           </li>

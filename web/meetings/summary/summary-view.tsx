@@ -393,12 +393,12 @@ function NumberChecks({ numbers, body, canFix, busy, onFix, see }: NumberChecksP
               {state === 'right' ? (
                 <>
                   <CircleCheck className={style.right} />
-                  <span dir="auto">{translate('Checked: {said}.', { said })}</span>
+                  <span>{translate('Checked: {said}.', { said })}</span>
                 </>
               ) : (
                 <div className={style.wrong}>
-                  <p dir="auto">{translate('Said: {said}', { said })}</p>
-                  <p dir="auto">
+                  <p>{translate('Said: {said}', { said })}</p>
+                  <p>
                     <b>
                       {working
                         ? translate('Correct: {answer} ({working})', { answer, working })

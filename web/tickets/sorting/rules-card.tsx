@@ -141,7 +141,7 @@ function RuleList({ rules, manages, onEdit }: RuleListProps) {
                     <Badge tone="lilac">{translate('Set up by Halvo Qimo from your habit')}</Badge>
                   )}
                 </p>
-                <p dir="auto">
+                <p>
                   {sortingRuleSentence(rule, names)} {keepChecking && translate('Then keep checking.')}
                 </p>
                 <small>{matchedText(matched)}</small>

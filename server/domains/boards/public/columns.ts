@@ -13,21 +13,29 @@ type Laid = {
   height: number;
 };
 
-const SIZES = [440, 380, 320, 260, 200, 160, 120];
+const SIZES = [900, 740, 600, 520, 440, 380, 320, 260, 200, 160, 120];
+const USUAL_SIZE = 440;
 const GAP = 40;
-/** The frame's label stands there. */
-const HEAD = 120;
+/** The frame's label stands there, in larger letters over larger notes. */
+const headOver = (size: number): number => (size > USUAL_SIZE ? 180 : 120);
 /** So many stand beside each other before a second row begins. */
 const BESIDE = 2;
 
-export function columnsOfNotes(place: ItemPlace, columns: readonly NoteColumn[], area: Area): Laid {
+/** `largest`: where nothing else is on the page, notes can be read from afar. */
+export function columnsOfNotes(
+  place: ItemPlace,
+  columns: readonly NoteColumn[],
+  area: Area,
+  largest = USUAL_SIZE,
+): Laid {
   const shown = columns.filter(({ notes }) => notes.length > 0);
-  const sizes = SIZES.map((size) => sized(shown, area, size));
+  const sizes = SIZES.filter((size) => size <= largest).map((size) => sized(shown, area, size));
   const { size, beside } = sizes.find(({ width }) => width <= area.w) ??
     sizes.at(-1) ?? { size: 0, beside: [] };
   const step = size + GAP;
+  const head = headOver(size);
   const rows = shown.map(({ notes }, index) => Math.ceil(notes.length / (beside[index] ?? 1)));
-  const height = HEAD + Math.max(0, ...rows) * step;
+  const height = head + Math.max(0, ...rows) * step;
   let x = area.x;
   const frames: ItemOf<'frame'>[] = [];
   const notes = shown.map((column, index) => {
@@ -39,7 +47,7 @@ export function columnsOfNotes(place: ItemPlace, columns: readonly NoteColumn[],
     frames.push(newItem(place, 'frame', [left, area.y, width, height], -index - 1, label));
     return column.notes.map((text, at) => {
       const [right, down] = [at % across, Math.floor(at / across)];
-      const box = [left + GAP + right * step, area.y + HEAD + down * step, size, size] as const;
+      const box = [left + GAP + right * step, area.y + head + down * step, size, size] as const;
       return newItem(place, 'note', box, at + 1, { text, colour: column.colour, votes: {}, pin: null });
     });
   });
@@ -48,7 +56,7 @@ export function columnsOfNotes(place: ItemPlace, columns: readonly NoteColumn[],
 
 /** How wide it gets with notes of this size. */
 function sized(columns: readonly NoteColumn[], area: Area, size: number) {
-  const rows = Math.max(1, Math.floor((area.h - HEAD) / (size + GAP)));
+  const rows = Math.max(1, Math.floor((area.h - headOver(size)) / (size + GAP)));
   const beside = columns.map(({ notes: { length } }) =>
     Math.max(Math.min(BESIDE, length), Math.ceil(length / rows)),
   );

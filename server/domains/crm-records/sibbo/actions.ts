@@ -29,7 +29,7 @@ async function findClient(
   earlier?: ForClient,
 ): Promise<ForClient> {
   if (earlier) return earlier;
-  const { id, name, emails } = await clientFacts(member, clientId, { insists: true });
+  const { id, name, emails } = await clientFacts(member, clientId);
   return { client: { id, name }, hasEmail: emails.length > 0 };
 }
 type ForClient = { client: NamedRef; hasEmail: boolean };
@@ -87,13 +87,13 @@ export const crmActions: SibboActions = {
   }),
 
   'crm.client': sibboAction('crm.client', {
-    find: (member) => needPlaceInCrm(member),
+    find: (member) => needPlaceInCrm(member, { insists: false }),
     propose: (member, { name, kind, fromTicketId }) => {
       const from = fromTicketId === null ? null : customerOf(member, fromTicketId);
       return { card: { name, clientKind: kind, from }, seen: null };
     },
     reach: async (member, { id, payload: { name, kind }, card: { from } }) => {
-      await needPlaceInCrm(member);
+      await needPlaceInCrm(member, { insists: true });
       return addClient(member, { name, kind, email: from?.email ?? null }, id);
     },
     carryOut: (member, { payload: { fromTicketId } }, client) => {

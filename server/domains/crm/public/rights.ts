@@ -33,7 +33,7 @@ export async function crmRights(person: Asking): Promise<CrmRights> {
 }
 
 /** For what the CRM itself lets everybody on this team do. Refuses those who have no place there. */
-export async function needPlaceInCrm(person: Asking): Promise<void> {
-  const { member } = await askCrmFor(person, 'GET', 'rights', { answer: crmRightsRule, insists: true });
+export async function needPlaceInCrm(person: Asking, { insists }: { insists: boolean }): Promise<void> {
+  const { member } = await askCrmFor(person, 'GET', 'rights', { answer: crmRightsRule, insists });
   if (!member) throw new Refusal(403, 'not_member', 'You are not in Halvo CRM for this vavado yet.');
 }

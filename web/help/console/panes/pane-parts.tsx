@@ -10,7 +10,7 @@ import style from './panes.module.css';
 
 export const VisitPaneHead = ({ title, children }: { title: string; children?: ReactNode }) => (
   <header className={style.head}>
-    <h2 dir="auto">{title}</h2>
+    <h2>{title}</h2>
     {children}
   </header>
 );
