@@ -40,6 +40,11 @@ test('what somebody adds is kept, and what they were typing is there again after
   await page.reload();
   await expect(words).toHaveValue('I do the invoices on Mondays');
   await expectAccessible(page);
+  // Forgotten in another window meanwhile.
+  const path = '/api/v1/sibbo/agent/memories';
+  const { data } = (await (await ann.api.get(path)).json()) as { data: { id: string }[] };
+  await ann.api.delete(`${path}/${data[0]?.id}`);
+  await expect(page.getByText('Nothing yet. Add something')).toBeHidden();
   await button('Save').click();
   await expect(row('Mondays')).toBeVisible();
   await button('Forget').click();

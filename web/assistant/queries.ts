@@ -5,6 +5,7 @@
 import { queryOptions, useQuery } from '@tanstack/react-query';
 import type {
   ActionEdit,
+  InboxSprint,
   NoticedMemory,
   OpenedFile,
   SavedChat,
@@ -12,9 +13,12 @@ import type {
   SibboAction,
   SibboAnswer,
   SibboDay,
+  SibboPrefs,
+  SibboReceipt,
   SibboStatus,
+  SimpleAnswer,
 } from '#shared/records/sibbo.ts';
-import type { FileOfPlace, SibboChatRequest } from '#shared/rules/sibbo.ts';
+import type { FileOfPlace, SibboChatRequest, SimpleChatRequest } from '#shared/rules/sibbo.ts';
 import { ApiError, apiRequest, LONG_PATIENCE_MS, queryString, readList } from '#web/foundation/api.ts';
 import { askAgain } from '#web/foundation/ask-again.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
@@ -77,6 +81,49 @@ export const askSibbo = (chatId: string, question: SibboChatRequest): Promise<Si
       patience: LONG_PATIENCE_MS,
     }),
   );
+
+/** The question of a screen for one task, which stands in no chat. */
+export const askForTask = (question: SibboChatRequest): Promise<SibboAnswer> =>
+  askAgain(() =>
+    apiRequest<SibboAnswer>('POST', '/sibbo/agent/chat', question, { patience: LONG_PATIENCE_MS }),
+  );
+
+/** In the short talk that nobody keeps. */
+export const askSimply = (question: SimpleChatRequest): Promise<SimpleAnswer> =>
+  askAgain(() => apiRequest<SimpleAnswer>('POST', '/sibbo/chat', question, { patience: LONG_PATIENCE_MS }));
+
+const sprintQuery = queryOptions({
+  queryKey: [...sibboQueryKey, 'sprint'],
+  meta: { staleOn: {} },
+  queryFn: () => apiRequest<InboxSprint>('GET', '/sibbo/agent/sprint'),
+  // Each sprint begins with what waits then.
+  gcTime: 0,
+});
+export const useInboxSprint = () => useQuery(sprintQuery);
+
+const receiptQuery = queryOptions({
+  queryKey: [...sibboQueryKey, 'receipt', null],
+  meta: { staleOn: { sibbo: true } },
+  queryFn: () => apiRequest<SibboReceipt>('GET', '/sibbo/agent/receipt'),
+});
+export const useSibboReceipt = () => useQuery(receiptQuery);
+
+const prefsQuery = queryOptions({
+  queryKey: [...sibboQueryKey, 'prefs'],
+  meta: { staleOn: { sibbo: true } },
+  queryFn: () => apiRequest<SibboPrefs>('GET', '/sibbo/agent/prefs'),
+});
+export const useAgentPrefs = () => useQuery(prefsQuery);
+export const setHourlyRate = (hourlyRateMinor: number) =>
+  apiRequest('PUT', '/sibbo/agent/prefs', { hourlyRateMinor });
+
+const activityQuery = queryOptions({
+  queryKey: [...sibboQueryKey, 'activity'],
+  // An e-mail may be taken back on its ticket.
+  meta: { staleOn: { sibbo: true, ticket: true } },
+  queryFn: () => readList<SibboAction>('/sibbo/agent/actions?status=done'),
+});
+export const useAgentActivity = () => useQuery(activityQuery);
 
 const actionPath = (id: string) => `/sibbo/agent/actions/${id}`;
 

@@ -45,6 +45,7 @@ const weekdayDateTime = keptDateFormat({
   minute: '2-digit',
 });
 const dayAndMonth = keptDateFormat({ day: 'numeric', month: 'short' });
+const dayOfTheMonth = keptDateFormat({ day: 'numeric' });
 const dayMonthAndYear = keptDateFormat({ day: 'numeric', month: 'short', year: 'numeric' });
 /** Of a day without a clock, which no time zone moves to another one. */
 const dayInUtc = keptDateFormat({ month: 'short', day: 'numeric', timeZone: 'UTC' });
@@ -77,6 +78,15 @@ export const wholeDayText = (time: string): string => wholeDay().format(new Date
 
 /** "Mar 3" */
 export const dayWithoutYear = (time: string): string => dayAndMonth().format(new Date(time));
+
+/** "3 to Mar 9", or "Feb 28 to Mar 6": days such as 2026-03-03. */
+export function dayRangeText(from: string, to: string): string {
+  const first = from.slice(0, 7) === to.slice(0, 7) ? dayOfTheMonth() : dayAndMonth();
+  return translate('{from} to {to}', {
+    from: first.format(new Date(atNoon(from))),
+    to: dayWithoutYear(atNoon(to)),
+  });
+}
 
 /** "Mar 3, 2026" */
 export const dayWithYear = (time: string): string => dayMonthAndYear().format(new Date(time));
@@ -242,6 +252,9 @@ function moneyFormat(currency: string, whole = false): Intl.NumberFormat {
   }
   return format;
 }
+
+/** How many digits a currency's smaller coins take: 2 for most, 0 where there are none. */
+export const minorDigits = (currency: string): number => coinDigits(moneyFormat(currency));
 
 /** An amount such as 12.5, with `currency` as its three-letter code. Cents show only where there are some. */
 export const formatAmount = (amount: number, currency: string): string =>

@@ -16,11 +16,15 @@ import { translate } from '#web/foundation/words.ts';
 import style from './memory.module.css';
 import { MemoryTextForm } from './memory-text-form.tsx';
 import { rememberAgain, useMyMemories, useMyMemoryChange } from './queries.ts';
-import { useRowEdit } from './row-edit.ts';
+import { useRowEdit, useRowsInEdit } from './row-edit.ts';
 import { memoryEmailCheck, memorySourceLabels } from './words.ts';
 
 export function MyMemoriesSection() {
-  const { data: memories, error } = useMyMemories();
+  const { data, error } = useMyMemories();
+  const inEdit = useRowsInEdit('mine');
+  // What was forgotten in another window is still there for whoever is putting it in other words.
+  const gone = inEdit.filter((id) => data?.every((memory) => memory.id !== id));
+  const memories = data && [...gone.map((id): OwnMemory => ({ id, text: '', source: 'person' })), ...data];
   const rows = useFocusAround();
   return (
     <section tabIndex={-1} className={classes(panel.panel, panel.form)}>
@@ -73,6 +77,7 @@ function MyMemoryRow({ memory }: { memory: OwnMemory }) {
       </li>
     );
   }
+  if (known === '') return null;
   return (
     <li>
       <p id={textId} dir="auto">

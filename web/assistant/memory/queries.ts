@@ -8,7 +8,7 @@ import {
 } from '@tanstack/react-query';
 import type { SibboCalendars } from '#shared/records/calendars.ts';
 import type { ClientMemory, ClientMemoryPage, OwnMemory } from '#shared/records/sibbo.ts';
-import { apiRequest, queryString, readList } from '#web/foundation/api.ts';
+import { ApiError, apiRequest, queryString, readList } from '#web/foundation/api.ts';
 import { askAgain } from '#web/foundation/ask-again.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { clearChats, forgetMemory, restoreNoticed } from '../queries.ts';
@@ -25,11 +25,18 @@ const addMemory = (text: string) =>
 
 type MyMemoryChange = { add: string } | { forget: string } | { id: string; text: string };
 
-function changeMyMemory(change: MyMemoryChange): Promise<unknown> {
+async function changeMyMemory(change: MyMemoryChange): Promise<unknown> {
   if ('add' in change) return addMemory(change.add);
   if ('forget' in change) return forgetMemory({ id: change.forget, about: { kind: 'me' } });
   const { id, text } = change;
-  return askAgain(() => apiRequest('PATCH', `/sibbo/agent/memories/${encodeURIComponent(id)}`, { text }));
+  const path = `/sibbo/agent/memories/${encodeURIComponent(id)}`;
+  try {
+    return await askAgain(() => apiRequest('PATCH', path, { text }));
+  } catch (error) {
+    // Forgotten in another window meanwhile. These words they want it to remember.
+    if (error instanceof ApiError && error.status === 404) return addMemory(text);
+    throw error;
+  }
 }
 
 /** `then` also runs when the row that asked for it has gone. */

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { unsentStore } from '#web/foundation/device/unsent.ts';
+import { unsentKeys, unsentStore } from '#web/foundation/device/unsent.ts';
 import { useMe } from '#web/foundation/me.tsx';
 import { useStore } from '#web/foundation/store.ts';
 
@@ -27,4 +27,11 @@ export function useRowEdit<Fields extends object>(row: string, start: Fields) {
       store.set({ fields: null });
     },
   };
+}
+
+/** The rows of a kind that the person is changing: their ids. Some may have gone elsewhere since. */
+export function useRowsInEdit(kind: string): string[] {
+  const writer = useMe().me.membership?.id ?? '';
+  const [begin, end] = [`memory.${kind}.`, `.${writer}`];
+  return unsentKeys(begin).flatMap((key) => (key.endsWith(end) ? key.slice(begin.length, -end.length) : []));
 }

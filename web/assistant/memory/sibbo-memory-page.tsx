@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import panel from '#web/foundation/look/panel.module.css';
+import { useTeamCan } from '#web/foundation/me.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
@@ -35,6 +36,7 @@ export function SibboMemoryPage() {
 
 function Memory() {
   const [tab, setTab] = useState<'clients' | 'you'>('you');
+  const mayTalk = useTeamCan('chat.use');
   return (
     <>
       <Tabs
@@ -52,7 +54,7 @@ function Memory() {
         ) : (
           <>
             <MyMemoriesSection />
-            <SpelledNamesSection />
+            {mayTalk && <SpelledNamesSection />}
             <MemoryCalendarsSection />
           </>
         )}

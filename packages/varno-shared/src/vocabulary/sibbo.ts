@@ -1,5 +1,6 @@
 /** What the simple chat can be asked. */
 export const SIBBO_ASKS = ['ideas', 'day', 'numbers', 'chat'] as const;
+export type SimpleAsk = (typeof SIBBO_ASKS)[number];
 
 /** What Sibbo can be asked. */
 export const AGENT_ASKS = [...SIBBO_ASKS, 'sort', 'reply', 'dictate'] as const;
