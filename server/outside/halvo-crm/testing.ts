@@ -50,6 +50,13 @@ export function makeCrm(name = 'Test company') {
     },
     addInvoice: (clientId: string, state: Contents['invoice']['state'] = 'overdue'): string =>
       write(() => keep('invoice', { ...sold, number: 'INV-7', state, paidMinor: 0 }, { company, clientId })),
+    /** Today. */
+    pay: (invoiceId: string, amountMinor: number): void => {
+      const { number: invoiceNumber, clientId, currency } = record('invoice', invoiceId) ?? {};
+      if (!invoiceNumber || !clientId || !currency) throw new Error('There is no such invoice.');
+      const payment = { receivedOn: now().slice(0, 10), amountMinor, currency, invoiceNumber, voided: false };
+      write(() => keep('payment', payment, { company, clientId }));
+    },
     /** Switches its Halvo Qimo on. */
     addQimo: (profile: Contents['qimo']['profile']): string =>
       write(() => keep('qimo', { enabled: true, profile, joined: false }, { company })),

@@ -13,7 +13,14 @@ import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
 import { answerInPlace } from '#server/outside/halvo-crm/answering.ts';
 import { makeCrm } from '#server/outside/halvo-crm/testing.ts';
-import type { AnswerCard, SibboAction, SibboAnswer, SibboDay, SibboStatus } from '#shared/records/sibbo.ts';
+import type {
+  AnswerCard,
+  SibboAction,
+  SibboAnswer,
+  SibboDay,
+  SibboReceipt,
+  SibboStatus,
+} from '#shared/records/sibbo.ts';
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 
 const server = openTestServer();
@@ -298,6 +305,9 @@ test('a reminder goes to the invoice’s own client, with the invoice, and the C
     sql`select 1 from files where name = 'Invoice INV-7.pdf' and organizationId = ${ann.organizationId}`,
   );
   expect(files).toHaveLength(1);
+  crm.pay(invoiceId, 45_000);
+  const week = await ann.ask<SibboReceipt>('GET', '/sibbo/agent/receipt');
+  expect(week.body).toMatchObject({ currency: 'GBP', paidAfterRemindersMinor: 45_000 });
 });
 
 test('an answer to a customer is written without what the team notes of them, and for nobody else', async () => {
