@@ -60,7 +60,10 @@ function withDecimalPoints(text: string): CheckedNumber[] {
   const sums = [...text.replaceAll(SALE, ' ').matchAll(SUM)].flatMap(
     ([said, working = '', told]) => checkedNumber({ said, working, told }) ?? [],
   );
-  return [...sales, ...sums].slice(0, limits.numbers);
+  // As they stand in the text.
+  return [...sales, ...sums]
+    .toSorted((one, other) => text.indexOf(one.said) - text.indexOf(other.said))
+    .slice(0, limits.numbers);
 }
 
 /** What somebody says comes out: "470", "about $470". `said`: all their words, which show how they write numbers. */
