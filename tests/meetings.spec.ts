@@ -4,11 +4,11 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type BrowserContext, chromium, type Page } from '@playwright/test';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
-import { waveFile } from '#server/domains/voice/public/wave.ts';
 import { type AiEngine, startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
 import { type SpeechServer, startSpeechServer } from '#server/outside/speech/speech-server.ts';
 import { hearTones, speakTones, toneName } from '#server/outside/speech/tones.ts';
 import type { MeetingListRow, TranscriptView } from '#shared/records/meetings.ts';
+import { pcmToWav } from '#shared/vocabulary/wave-file.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { launchOptions } from './support/chromium.ts';
 import { ownServer } from './support/own-server.ts';
@@ -58,7 +58,7 @@ const test = base.extend<{
         colleague: other,
         open: async (firstTone) => {
           const sound = join(folder, `${firstTone}.wav`);
-          const tones = waveFile(speakTones(50, 48_000, firstTone), 48_000);
+          const tones = pcmToWav(speakTones(50, 48_000, firstTone), 48_000);
           writeFileSync(sound, await tones.bytes());
           latest = await chromium.launchPersistentContext(profile, {
             ...launchOptions,

@@ -7,6 +7,7 @@ import { askQimoConsent } from '#web/foundation/qimo-consent.ts';
 import { translate } from '#web/foundation/words.ts';
 import { meetingsApi } from '../queries.ts';
 import { getRecorderState, resetRecorder, setRecorderState } from '../state.ts';
+import { holdMeeting } from './hold-meeting.ts';
 import { recordedHere } from './kept-sound.ts';
 import type { MeetingRecorder } from './meeting-recorder.ts';
 import { firstPieceSeq, storedNextPieceSeq } from './numbers.ts';
@@ -22,7 +23,6 @@ import {
   tellOfPause,
   tellOfUntoldPause,
 } from './sender.ts';
-import { holdMeeting } from './waiting-sound.ts';
 
 const DRAIN_MS = 60_000;
 const ROUND_MS = 1500;
@@ -60,6 +60,8 @@ async function openMeeting({
 }: Pick<MeetingListRow, 'meeting' | 'place'>): Promise<boolean> {
   const { id } = meeting;
   const { phase } = getRecorderState();
+  // One in a call goes on there.
+  if (meeting.source !== 'in_person' && meeting.state !== 'ended') return false;
   if (isRecording() || (phase !== 'closed' && isHandled(id))) {
     setRecorderState({ minimized: false });
     return isHandled(id);

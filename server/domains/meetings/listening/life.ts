@@ -84,9 +84,22 @@ function letGoOn(sibbo: Listening): void {
   tell(sibbo);
 }
 
-/** Whoever listens tells so at once when they are there; a page of this server does each second. */
-const CONFIRMED_WITHIN_MS = 10_000;
+/** Whoever listens hears of what was pressed elsewhere with their next beat. */
+const DONE_WITHIN_MS = 10_000;
 const LOOKS_EACH_MS = 100;
+
+/** Resolves once Sibbo is paused there, or not any more, or has gone. */
+async function untilPaused(place: Place, isPaused: boolean): Promise<void> {
+  for (let waited = 0; waited < DONE_WITHIN_MS; waited += LOOKS_EACH_MS) {
+    const sibbo = sibboIn(place);
+    if (!sibbo || (sibbo.quietSince !== null) === isPaused) return;
+    // oxlint-disable-next-line no-await-in-loop -- until it is so
+    await setTimeout(LOOKS_EACH_MS);
+  }
+}
+
+const isFromListener = (place: Place, session: string | undefined): boolean =>
+  session !== undefined && standingOf(ownSession(place, session).turn) === 'latest';
 
 type Pausing = { ago: number; session?: string | undefined };
 
@@ -94,15 +107,10 @@ export async function pauseSibbo(place: Place, { ago, session }: Pausing): Promi
   write(() => {
     const sibbo = ownSibbo(place);
     pauseAt(sibbo, momentAgo(nowInMs(), ago), { by: sibbo.hostId, via: 'button' });
-    if (session && standingOf(ownSession(place, session).turn) === 'latest') noteQuiet(sibbo);
+    if (isFromListener(place, session)) noteQuiet(sibbo);
     tell(sibbo);
   });
-  for (let waited = 0; waited < CONFIRMED_WITHIN_MS; waited += LOOKS_EACH_MS) {
-    const sibbo = sibboIn(place);
-    if (!sibbo || sibbo.quietSince !== null) break;
-    // oxlint-disable-next-line no-await-in-loop -- until it is so
-    await setTimeout(LOOKS_EACH_MS);
-  }
+  await untilPaused(place, true);
   return stateFor(place);
 }
 
@@ -113,11 +121,15 @@ function noteQuiet(sibbo: Listening): void {
   tell(sibbo);
 }
 
-export function resumeSibbo(place: Place): Promise<CallSibboState> {
+export async function resumeSibbo(place: Place, session: string | undefined): Promise<CallSibboState> {
   write(() => {
     const sibbo = ownSibbo(place);
-    if (sibbo.announcedAt !== null) letGoOn(sibbo);
+    if (sibbo.announcedAt === null) return;
+    if (isFromListener(place, session)) letGoOn(sibbo);
+    // Whoever listens says it aloud first.
+    else if (isToPause(sibbo)) change(sibbo, { awaitsWord: true });
   });
+  await untilPaused(place, false);
   return stateFor(place);
 }
 
@@ -170,7 +182,9 @@ export function standingFor(sibbo: Listening, turn: Session): ListeningBeat['sta
   if (sibbo.endedAt !== null) return 'stop';
   const standing = standingOf(turn);
   if (standing !== 'latest') return standing;
-  return isToPause(sibbo) ? 'paused' : 'live';
+  if (!isToPause(sibbo)) return 'live';
+  const { kind, id } = placeOf(sibbo);
+  return sibbo.awaitsWord === 1 && placeRules[kind].isHostThere(id, sibbo.hostId) ? 'again' : 'paused';
 }
 
 /** Part of a write: people have come to a call or left it, or it is over. Without its host, Sibbo goes too. */

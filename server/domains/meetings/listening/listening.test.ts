@@ -3,12 +3,12 @@ import { all, insert, sql, write } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
-import { waveFile } from '#server/domains/voice/public/wave.ts';
 import { startSpeechServer } from '#server/outside/speech/speech-server.ts';
 import { hearTones, speakTones, toneName } from '#server/outside/speech/tones.ts';
 import type { Call } from '#shared/records/calls.ts';
 import type { CallSibboState, ListeningBegun } from '#shared/records/listening.ts';
 import type { MeetingLive, TranscriptView } from '#shared/records/meetings.ts';
+import { pcmToWav } from '#shared/vocabulary/wave-file.ts';
 import { allWrittenDown, goOnWritingDown } from '../writing-down.ts';
 
 const server = openTestServer();
@@ -61,7 +61,7 @@ async function callOf(...[host, ...others]: [Person, ...Person[]]) {
           'x-listen-session': begun.session,
           'x-audio-speaker': speaker.membershipId,
         },
-        body: waveFile(samples, RATE),
+        body: pcmToWav(samples, RATE),
       });
       return { status: answer.status, ...((await answer.json()) as { state?: string }) };
     };
@@ -127,10 +127,14 @@ test('nobody reads that nothing is heard before whoever listens has stopped', as
   await beat({ quiet: true });
   expect((await pausing).sibbo?.state).toBe('paused');
   expect((await read(ben)).sibbo?.state).toBe('paused');
-  expect((await press(ann, '/resume')).sibbo?.state).toBe('live');
+  expect((await press(ann, '/resume', { session })).sibbo?.state).toBe('live');
   expect((await press(ann, '/pause', { session })).sibbo?.state).toBe('paused');
   expect((await ben.ask('POST', `/calls/${id}/sibbo/resume`)).status).toBe(404);
-  await press(ann, '/resume');
+  // Pressed elsewhere again: her page says it aloud before it goes on.
+  const resuming = press(ann, '/resume');
+  await expect.poll(() => beat()).toBe('again');
+  expect(await begin()).toMatchObject({ announced: false });
+  expect((await resuming).sibbo?.state).toBe('live');
 
   // On hold, her page has let go of everybody. Back again, it says aloud that it listens, and only then does.
   await ann.ask('POST', `/calls/${id}/hold`, { on: true });

@@ -32,6 +32,8 @@ type Rules = {
   isHere: (id: string) => Sql;
   /** Whether the person is there right now, so that they may know of Sibbo. */
   isIn: (place: Place) => boolean;
+  /** Whether its host can hear and be heard there, and has not put it on hold. */
+  isHostThere: (id: string, hostId: string) => boolean;
   /** Fails for those who do not decide about it. */
   needToDecide: (place: Place) => void;
   /** Where its summary goes, unless the host chooses another place. */
@@ -59,6 +61,7 @@ export const placeRules: Record<Place['kind'], Rules> = {
         return false;
       }
     },
+    isHostThere: (id, hostId) => personIn(id, hostId)?.held === 0,
     needToDecide: (place) => needToDecide(reached(place)),
     summaryPlace: (place) => {
       const { call, member } = reached(place);

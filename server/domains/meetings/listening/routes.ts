@@ -7,6 +7,7 @@ import {
   listenSessionRule,
   pauseSibboRule,
   pressedRule,
+  resumeSibboRule,
 } from '#shared/rules/meetings.ts';
 import { takeHeard } from './heard.ts';
 import { addSibbo, announced, beat, endSibbo, listen, markSibbo, pauseSibbo, resumeSibbo } from './life.ts';
@@ -23,7 +24,9 @@ export const listeningRoutes = [
   accountRoute('POST', '/calls/:call/sibbo/pause', { sees, body: pauseSibboRule }, ({ call, body }) =>
     pauseSibbo(call, body),
   ),
-  accountRoute('POST', '/calls/:call/sibbo/resume', { sees }, ({ call }) => resumeSibbo(call)),
+  accountRoute('POST', '/calls/:call/sibbo/resume', { sees, body: resumeSibboRule }, ({ call, body }) =>
+    resumeSibbo(call, body.session),
+  ),
   accountRoute('POST', '/calls/:call/sibbo/mark', { sees }, ({ call }) => markSibbo(call)),
   accountRoute('POST', '/calls/:call/sibbo/end', { sees, body: pressedRule }, ({ call, body }) =>
     endSibbo(call, body.ago),
