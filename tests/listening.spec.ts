@@ -85,7 +85,7 @@ test('everybody knows that Sibbo listens, and each word stands once, under its s
   await talk(ben, 10, 1, 0.4);
   await expect(gus.getByRole('button', { name: 'Sibbo · notes' })).toBeHidden();
 
-  await press(cat, 'Accept');
+  await cat.getByRole('button', { name: 'Join call' }).first().click();
   await expect(cat.getByText(LISTENS, { exact: true })).toBeVisible();
   await expect.poll(() => notices.map((count) => count())).toEqual([1, 0, 0, 1]);
 

@@ -1,9 +1,10 @@
 /** Says aloud that Sibbo listens. */
 import { sibboNoticeSounds } from '#shared/vocabulary/presentations.ts';
+import type { Voice } from '#web/calls/public/media-room.ts';
 
 /** What is heard in a call or a presentation, and how one speaks to everybody there. */
 export type ListenRoom = {
-  tracks: () => { identity: string; track: MediaStreamTrack }[];
+  tracks: () => Voice[];
   /** Returns what ends it. */
   publishSound: (track: MediaStreamTrack) => Promise<() => void>;
 };

@@ -56,6 +56,7 @@ export function createSibboListener({ path, meetingId, room, onStatus }: Options
   let asking = Promise.resolve();
   /** When something of each speaker was last heard. */
   const heardAt = new Map<string, number>();
+  const names = new Map<string, string>();
 
   const setStatus = (next: ListenerStatus) => {
     if (next === status || (isOver && next !== 'stopped' && next !== 'failed')) return;
@@ -79,7 +80,8 @@ export function createSibboListener({ path, meetingId, room, onStatus }: Options
     if (!begun || !isHearing) return;
     const to = (heardAt.get(identity) ?? Date.now()) - agoMs;
     const from = Math.max(begunAt, to - ms);
-    const heard = { path, session: begun.session, speaker: identity, at: (from - begunAt) / 1000 };
+    const about = { speaker: identity, name: names.get(identity) ?? '' };
+    const heard = { path, session: begun.session, ...about, at: (from - begunAt) / 1000 };
     const piece: HeardPiece = { meetingId, seq: nextSeq, from, to: from + ms, type: 'audio/wav', heard };
     nextSeq += 1;
     queue.push(piece, pcmToWav(pcm, LISTEN_RATE));
@@ -93,7 +95,9 @@ export function createSibboListener({ path, meetingId, room, onStatus }: Options
   async function lookAround(): Promise<void> {
     if (!isHearing) return;
     // Without a connection nobody is there; whoever comes back is heard again.
-    const gone = await capture.sync(room()?.tracks() ?? []).catch(() => []);
+    const voices = room()?.tracks() ?? [];
+    for (const { identity, name } of voices) names.set(identity, name);
+    const gone = await capture.sync(voices).catch(() => []);
     for (const identity of gone) segmenter.flush(identity);
   }
 
@@ -275,6 +279,8 @@ export function createSibboListener({ path, meetingId, room, onStatus }: Options
     /** Does what the server says now. */
     look,
     stop,
+    /** All that was said has arrived. */
+    finished: queue.finished,
     session: () => begun?.session,
     status: () => status,
   };

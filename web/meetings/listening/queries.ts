@@ -1,6 +1,11 @@
 /** What pages ask of Sibbo in a call or a presentation. */
 import { queryOptions, useQuery } from '@tanstack/react-query';
-import type { CallSibboState, ListeningBeat, ListeningBegun } from '#shared/records/listening.ts';
+import type {
+  CallSibboState,
+  ListeningBeat,
+  ListeningBegun,
+  ServerListening,
+} from '#shared/records/listening.ts';
 import type { AddSibboRequest } from '#shared/rules/meetings.ts';
 import { apiRequest } from '#web/foundation/api.ts';
 
@@ -59,4 +64,13 @@ export const listenApi = {
   announced: (path: string, session: string) => post<CallSibboState>(`${path}/announced`, { session }),
   beat: (path: string, beat: { session: string; quiet?: boolean; over?: boolean }) =>
     post<ListeningBeat>(`${path}/beat`, beat),
+};
+
+const listenerPath = (key: string) => `/api/sibbo-listener/${key}`;
+
+/** For the page with which the server itself listens. */
+export const serverListenerApi = {
+  pathOf: listenerPath,
+  open: (key: string) => apiRequest<ServerListening>('GET', listenerPath(key)),
+  done: (key: string) => post<void>(`${listenerPath(key)}/done`),
 };

@@ -16,7 +16,7 @@ export type KeptPiece = {
   heard?: Heard;
 };
 /** Where it was heard, and from whom. `at`: so many seconds after the session had begun. */
-export type Heard = { path: string; session: string; speaker: string; at: number };
+export type Heard = { path: string; session: string; speaker: string; name: string; at: number };
 type PieceKey = [meetingId: string, seq: number];
 
 /** How far the recording of a meeting has come here. Small choices of a device may be lost when the browser is killed; this is not. */

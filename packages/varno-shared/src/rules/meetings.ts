@@ -139,6 +139,8 @@ export const heardPieceHeaders = z.looseObject({
   'x-audio-at': z.coerce.number().min(0).max(1_000_000),
   [listenSettings.sessionHeader]: listenSession,
   [listenSettings.speakerHeader]: text(1, 120),
+  /** As the room calls them, for people whom the server does not know. */
+  'x-speaker-name': z.string().max(3000).default(''),
 });
 export type HeardPieceHeaders = z.output<typeof heardPieceHeaders>;
 export const conversationChoiceRule = z.object({ conversationId: id.nullable().default(null) });

@@ -13,13 +13,14 @@ import { announce, beginMeeting, endAt, needNoteTaker, pauseAt, resumeMeeting } 
 import { tellOfMeeting } from '../meetings.ts';
 import { momentAgo } from '../recorded-time.ts';
 import { type Place, placeRules } from './places.ts';
-import { isToPause, type Listening, ownSibbo, placeOf, sibboIn, stateFor } from './presence.ts';
+import { isToPause, type Listening, ownSibbo, placeOf, presenceOf, sibboIn, stateFor } from './presence.ts';
 import { beginSession, endSession, noteBeat, ownSession, type Session, standingOf } from './sessions.ts';
 
 /** Part of a write. */
 function tell(sibbo: Listening): void {
   const { kind, id } = placeOf(sibbo);
-  placeRules[kind].tell(id);
+  const now = sibboIn({ kind, id });
+  placeRules[kind].tell(id, now ? presenceOf(now) : null);
   tellOfMeeting(sibbo);
 }
 
@@ -44,10 +45,13 @@ export async function addSibbo(place: Place, { canListen }: AddSibboRequest): Pr
       presentationId: kind === 'presentation' ? id : null,
       listen: canListen ? 'app' : 'server',
     });
-    tellPlace(id);
+    tellPlace(id, 'joining');
   });
   return stateFor(place);
 }
+
+/** A page of this server costs no line, and its host waits for what they pressed. */
+const HERE_MS = 1000;
 
 /** A device begins to listen. Where not everybody was told yet, it says so aloud first. */
 export function listen(place: Place): ListeningBegun {
@@ -61,7 +65,7 @@ export function listen(place: Place): ListeningBegun {
       notice: place.kind,
       announced: !goesOn,
       state: goesOn || !isToPause(sibbo) ? 'live' : 'paused',
-      beatMs: listenSettings.beatMs,
+      beatMs: sibbo.listen === 'server' ? HERE_MS : listenSettings.beatMs,
     };
   });
 }
@@ -160,6 +164,8 @@ export function endSibbo(place: Place, secondsAgo: number): Promise<CallSibboSta
 /** Part of a write. */
 function end(sibbo: Listening, moment: number, by: 'host' | 'call_ended'): void {
   endAt(sibbo, moment, by);
+  const { kind, id } = placeOf(sibbo);
+  if (sibbo.listen === 'server') placeRules[kind].takeAssistantOut(id);
   tell(sibbo);
 }
 
@@ -168,7 +174,11 @@ type Beat = { session: string; quiet: boolean; over: boolean };
 export function beat(place: Place, { session, quiet, over }: Beat): ListeningBeat {
   const { sibbo, turn } = ownSession(place, session);
   if (over) {
-    write(() => endSession(session));
+    write(() => {
+      const wasLatest = standingOf(turn) === 'latest';
+      endSession(session);
+      if (wasLatest && sibbo.listen === 'app') rest(sibbo);
+    });
     return { state: 'stop' };
   }
   noteBeat(session);
@@ -196,10 +206,20 @@ export function followCall(callId: string): void {
     end(sibbo, nowInMs(), 'call_ended');
     return;
   }
-  // Their page has let go of the call before it told so. Once they are back, everybody hears again that it listens.
-  if (host.held === 1 && sibbo.announcedAt !== null && !isToPause(sibbo)) {
-    pauseAt(sibbo, nowInMs(), { by: sibbo.hostId, via: 'button' });
-    change(sibbo, { awaitsWord: true });
-    if (sibbo.listen === 'app') noteQuiet(sibbo);
-  }
+  // Their page has let go of the call before it told so.
+  if (host.held === 1) rest(sibbo);
+}
+
+/** Part of a write: nobody listens until the host is back. Then everybody hears again that Sibbo does. */
+function rest(sibbo: Listening): void {
+  if (sibbo.announcedAt === null || sibbo.endedAt !== null || isToPause(sibbo)) return;
+  pauseAt(sibbo, nowInMs(), { by: sibbo.hostId, via: 'button' });
+  change(sibbo, { awaitsWord: true });
+  if (sibbo.listen === 'app') noteQuiet(sibbo);
+}
+
+/** Part of a write. */
+export function endWithPresentation({ presentationId }: { presentationId: string }): void {
+  const sibbo = sibboIn({ kind: 'presentation', id: presentationId });
+  if (sibbo) end(sibbo, nowInMs(), 'call_ended');
 }

@@ -17,7 +17,7 @@ const OVER: readonly number[] = [403, 404, 409];
 const GIVEN_UP: readonly number[] = [400, 413, 422];
 
 export async function uploadListenPiece(
-  { path, session, speaker, at }: Heard,
+  { path, session, speaker, name, at }: Heard,
   piece: PieceToSend,
 ): Promise<Sent> {
   try {
@@ -28,6 +28,7 @@ export async function uploadListenPiece(
       'X-Audio-At': at.toFixed(3),
       [listenSettings.sessionHeader]: session,
       [listenSettings.speakerHeader]: speaker,
+      'X-Speaker-Name': encodeURIComponent(name),
     });
     return state;
   } catch (error) {

@@ -60,9 +60,14 @@ test('what does not get through goes again, and nothing overtakes it', async () 
       return answers.shift() ?? 'live';
     },
   });
+  const heard = { path: '/calls/1/sibbo', session: 's', speaker: 'ann', name: 'Ann', at: 0 };
   const piece = (seq: number): HeardPiece => ({
-    ...{ meetingId: 'm', seq, from: 0, to: 1000, type: 'audio/wav' },
-    heard: { path: '/calls/1/sibbo', session: 's', speaker: 'ann', at: 0 },
+    meetingId: 'm',
+    seq,
+    from: 0,
+    to: 1000,
+    type: 'audio/wav',
+    heard,
   });
   for (const seq of [1, 2, 3]) queue.push(piece(seq), new Blob(['sound']));
   await vi.advanceTimersByTimeAsync(500);
