@@ -4,6 +4,7 @@ import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
 import { startSpeechServer } from '#server/outside/speech/speech-server.ts';
 import { hearTones, toneName } from '#server/outside/speech/tones.ts';
+import type { Call } from '#shared/records/calls.ts';
 import type { MeetingListRow, TranscriptView } from '#shared/records/meetings.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { withDevices } from './support/calls/devices.ts';
@@ -80,7 +81,6 @@ test('everybody knows that Sibbo listens, and each word stands once, under its s
   await question.getByRole('button', { name: 'Add Sibbo' }).click();
   await expect(ben.getByText('Sibbo is joining…')).toBeVisible();
   for (const page of [ann, ben, gus]) await expect(page.getByText(LISTENS, { exact: true })).toBeVisible();
-  await expectAccessible(ben);
   await talk(ann, 0, 3);
   await talk(ben, 10, 1, 0.4);
   await expect(gus.getByRole('button', { name: 'Sibbo · notes' })).toBeHidden();
@@ -89,6 +89,7 @@ test('everybody knows that Sibbo listens, and each word stands once, under its s
   await expect(cat.getByText(LISTENS, { exact: true })).toBeVisible();
   await expect.poll(() => notices.map((count) => count())).toEqual([1, 0, 0, 1]);
 
+  await expectAccessible(ben);
   await press(ann, 'Sibbo · notes');
   await expectAccessible(ann);
   await press(ann, 'Pause Sibbo');
@@ -128,5 +129,53 @@ test('everybody knows that Sibbo listens, and each word stands once, under its s
     ...said('Ann Lee', 3, 2),
     ...said('Gus Guest', 40, 2),
     ...said('Ben Ray', 11, 2),
+  ]);
+});
+
+test('for a device that cannot listen the server does', async ({ team, server, browser, atEnd }) => {
+  test.setTimeout(120_000);
+  const people = [await team.join('Ann Lee', 'owner'), await team.join('Ben Ray')] as const;
+  await people[0].api.patch('/api/v1/ketto-ai', { data: { enabled: true } });
+  await people[0].api.put('/api/v1/ketto-ai/consent', { data: { agree: true } });
+  const place = makeConversation(people, { kind: 'direct' });
+  const speech = await startSpeechServer();
+  atEnd(speech.stop);
+  speech.hear(hearTones);
+  const own = await ownServer(server, browser, people, { VARNO_SPEECH_URL: speech.address });
+  atEnd(own.end);
+  const [ann, ben] = own.pages;
+  await Promise.all(own.pages.map(giveMicrophone));
+  await Promise.all(own.pages.map((page) => page.goto(`/app/chat/${place}`)));
+  const begun = ann.waitForResponse((answer) => answer.url().endsWith('/api/v1/calls'));
+  await press(ann, 'Start a call');
+  const { id } = (await (await begun).json()) as Call;
+  await press(ben, 'Accept');
+  await ben.getByRole('button', { name: 'Mute' }).waitFor();
+
+  // As the phone app of an iPhone asks.
+  const headers = { 'x-ketto-request': '1' };
+  const asked = { headers, data: { canListen: false, device: 'iphone' } };
+  expect((await ann.request.post(`/api/v1/calls/${id}/sibbo`, asked)).status()).toBe(200);
+  await expect(ben.getByText(LISTENS, { exact: true })).toBeVisible({ timeout: 40_000 });
+  await talk(ben, 5, 2);
+  await talk(ann, 20, 1);
+  await press(ann, 'Sibbo · notes');
+  await press(ann, 'Pause Sibbo');
+  await expect(ben.getByText(NOTHING_HEARD)).toBeVisible();
+  await press(ann, 'Remove Sibbo');
+  await ann.getByRole('button', { name: 'Remove', exact: true }).click();
+  await expect(ben.getByText(NOTHING_HEARD)).toBeHidden();
+  const heard = async () => {
+    const { meetings } = (await (await ann.request.get('/api/v1/sibbo/meetings')).json()) as {
+      meetings: MeetingListRow[];
+    };
+    const path = `/api/v1/sibbo/meetings/${meetings[0]?.meeting.id}/transcript`;
+    const { lines } = (await (await ann.request.get(path)).json()) as TranscriptView;
+    return lines.map(({ who, text }) => [who.name, text]);
+  };
+  await expect.poll(heard).toEqual([
+    ['Ben Ray', toneName(5)],
+    ['Ben Ray', toneName(6)],
+    ['Ann Lee', toneName(20)],
   ]);
 });

@@ -13,6 +13,10 @@ export const giveMicrophone = (page: Page): Promise<unknown> =>
   page.addInitScript(() => {
     const context = new AudioContext();
     const microphone = context.createMediaStreamDestination();
+    // Real ones always hum a little. From one that is all silent browsers send nothing.
+    const hum = new OscillatorNode(context, { frequency: 100 });
+    hum.connect(new GainNode(context, { gain: 0.0005 })).connect(microphone);
+    hum.start();
     navigator.mediaDevices.getUserMedia = async () => {
       await context.resume();
       return microphone.stream.clone();

@@ -8,6 +8,7 @@ import { hearTones, speakTones, toneName } from '#server/outside/speech/tones.ts
 import type { Call } from '#shared/records/calls.ts';
 import type { CallSibboState, ListeningBegun } from '#shared/records/listening.ts';
 import type { MeetingLive, TranscriptView } from '#shared/records/meetings.ts';
+import type { FollowedState, Presentation } from '#shared/records/presentations.ts';
 import { pcmToWav } from '#shared/vocabulary/wave-file.ts';
 import { allWrittenDown, goOnWritingDown } from '../writing-down.ts';
 
@@ -182,4 +183,49 @@ test('guests get no notes, and checks are for the host alone', async () => {
   expect(await labels(ben)).toEqual(['decision']);
   expect(await labels(gus)).toEqual([]);
   expect(all(sql`select 1 from listenings`).length).toBeGreaterThan(0);
+});
+
+test('whoever follows a presentation without a room reads with its slides what Sibbo does', async () => {
+  const headers = { authorization: `Bearer ${ann.token}`, 'x-ketto-request': '1' };
+  const upload = { method: 'POST', headers: { ...headers, 'x-file-name': 'Plan.pdf' }, body: '%PDF-1.7' };
+  const { id: fileId } = (await (await server.fetch('/api/v1/files', upload)).json()) as { id: string };
+  const { body: shown } = await ann.ask<Presentation>('POST', '/presentations', { fileId, pages: 4 });
+  const follow = async () => {
+    const answer = await server.fetch(`/api/p/${shown.link?.split('/p/')[1]}/state`);
+    return ((await answer.json()) as FollowedState).sibbo;
+  };
+  const path = `/presentations/${shown.id}/sibbo`;
+  expect((await ben.ask('POST', path, { canListen: true })).status).toBe(404);
+  const { body } = await ann.ask<CallSibboState>('POST', path, { canListen: true });
+  expect(body.sibbo?.announcement).toMatch(/^This presentation is being recorded by Sibbo/);
+  expect(await follow()).toBeUndefined();
+  const { session } = (await ann.ask<ListeningBegun>('POST', `${path}/listen`)).body;
+  await ann.ask('POST', `${path}/announced`, { session });
+  expect(await follow()).toBe('live');
+  await ann.ask('POST', `${path}/pause`, { session });
+  expect(await follow()).toBe('paused');
+  await ann.ask('POST', `${path}/resume`, { session });
+  passTime(20_000);
+  await ann.ask('DELETE', `/presentations/${shown.id}`);
+  const late = {
+    ...headers,
+    'content-type': 'audio/wav',
+    'x-audio-seq': '0',
+    'x-audio-seconds': '2',
+    'x-audio-at': '2',
+    'x-listen-session': session,
+    'x-audio-speaker': 'g-0123456789ab',
+    'x-speaker-name': encodeURIComponent('Zoë'),
+  };
+  const said = { method: 'POST', headers: late, body: pcmToWav(sound.slice(0, 2 * RATE), RATE) };
+  expect((await server.fetch(`/api/v1${path}/audio`, said)).status).toBe(200);
+  await allWrittenDown();
+  const { body: told } = await ann.ask<TranscriptView>(
+    'GET',
+    `/sibbo/meetings/${body.sibbo?.meetingId}/transcript`,
+  );
+  expect(told.lines.map(({ who, text }) => [who.label, text])).toEqual([
+    ['Zoë', 't0'],
+    ['Zoë', 't1'],
+  ]);
 });
