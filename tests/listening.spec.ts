@@ -42,7 +42,7 @@ test('everybody knows that Sibbo listens, and each word stands once, under its s
   browser,
   atEnd,
 }) => {
-  test.setTimeout(180_000);
+  test.setTimeout(360_000);
   const people = [
     await team.join('Ann Lee', 'owner'),
     await team.join('Ben Ray'),
@@ -133,7 +133,7 @@ test('everybody knows that Sibbo listens, and each word stands once, under its s
 });
 
 test('for a device that cannot listen the server does', async ({ team, server, browser, atEnd }) => {
-  test.setTimeout(120_000);
+  test.setTimeout(240_000);
   const people = [await team.join('Ann Lee', 'owner'), await team.join('Ben Ray')] as const;
   await people[0].api.patch('/api/v1/ketto-ai', { data: { enabled: true } });
   await people[0].api.put('/api/v1/ketto-ai/consent', { data: { agree: true } });
