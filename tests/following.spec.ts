@@ -7,6 +7,7 @@ import type { Presentation, PresentationJoin } from '#shared/records/presentatio
 import { formatJoinCode, type PresentationMessage } from '#shared/vocabulary/presentation-model.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { withDevices } from './support/calls/devices.ts';
+import { directWith } from './support/direct-with.ts';
 import { ownServer } from './support/own-server.ts';
 import { makeSlides } from './support/slides.ts';
 import { type Colleague, expect, test } from './support/test.ts';
@@ -155,6 +156,35 @@ test('a member who follows in a second window keeps the slides in the first, and
   await expect(slide(ben.page, 3)).toBeVisible();
   await ann.api.delete(talk.path);
   await ben.page.getByRole('link', { name: 'Back to chat' }).click();
+  await expect(ben.page.getByText('Ann is hosting a meeting').first()).toBeVisible();
+});
+
+test('somebody in a call follows beside it, and can hang up and go back', async ({ team }) => {
+  // A call and a presentation at once.
+  test.slow();
+  const [ann, ben, cat] = [await team.join('Ann'), await team.join('Ben'), await team.join('Cat')];
+  const channel = makeConversation([ann, ben], { name: 'heating' });
+  const talk = await present(ann);
+  await ann.api.post(`${talk.path}/invite`, { data: { conversationIds: [channel], membershipIds: [] } });
+  await cat.page.goto('/app');
+  await ben.page.goto(`/app/chat/${await directWith(ben, cat)}`);
+  await button(ben.page, 'Start a call').click();
+  await button(cat.page, 'Accept').click();
+  await button(ben.page, 'Minimize').click();
+  await ben.page
+    .getByRole('link', { name: /heating/ })
+    .first()
+    .click();
+  await button(ben.page, 'Join presentation').click();
+  await expect(slide(ben.page, 1)).toBeVisible();
+  await expect(ben.page).toHaveURL(`/app/chat/${channel}`);
+  await expectAccessible(ben.page);
+  await talk.tell({ t: 'slide', slide: 1 });
+  await expect(slide(ben.page, 2)).toBeVisible();
+  await button(ben.page, 'Leave call').click();
+  await expect(button(cat.page, 'Leave call')).toBeHidden();
+  await button(ben.page, 'Back to chat').click();
+  await expect(slide(ben.page, 2)).toBeHidden();
   await expect(ben.page.getByText('Ann is hosting a meeting').first()).toBeVisible();
 });
 

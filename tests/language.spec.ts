@@ -1,34 +1,71 @@
+import { makeConversation } from '#server/domains/chat/public/testing.ts';
+import type { Language } from '#shared/languages.ts';
 import { expectAccessible } from './support/accessible.ts';
-import { expect, test } from './support/test.ts';
+import { type Colleague, expect, test } from './support/test.ts';
+import { wordsOf } from './support/words.ts';
+
+const [german, arabic] = [wordsOf('de'), wordsOf('ar')];
+
+const speak = ({ api }: Colleague, language: Language) =>
+  api.put('/api/v1/me/language', { data: { language } });
 
 test('choosing Arabic turns the page right to left, and a reload keeps it', async ({ team }) => {
   const { page } = await team.join('Ann');
   const root = page.locator('html');
-  const language = page.getByLabel('My language');
   await page.goto('/app/language');
-  await expect(language).toHaveValue('');
+  await expect(page.getByLabel('My language')).toHaveValue('');
   await expect(root).toHaveAttribute('dir', 'ltr');
 
-  await language.selectOption('ar');
+  await page.getByLabel('My language').selectOption('ar');
   await expect(root).toHaveAttribute('dir', 'rtl');
-  await expect(page.getByText('Language saved.')).toBeVisible();
+  await expect(page.getByText(arabic('Language saved.'))).toBeVisible();
+  const language = page.getByLabel(arabic('My language'));
   await expect(language).toBeFocused();
 
   await page.reload();
   await expect(root).toHaveAttribute('dir', 'rtl');
   await expect(language).toHaveValue('ar');
   await expectAccessible(page);
+
+  await page.route('**/api/v1/me/language', (route) => route.abort());
+  await language.selectOption('de');
+  await expect(page.getByText(arabic('Could not save your language just now. Try again.'))).toBeVisible();
+  await expect(language).toHaveValue('ar');
+  await expect(language).toBeFocused();
+  await expect(root).toHaveAttribute('lang', 'ar');
 });
 
-test('a language that could not be saved stays as it was', async ({ team }) => {
-  const { page } = await team.join('Ann');
+test('two colleagues share a channel, one in German and one in Arabic', async ({ team }) => {
+  const [ann, ben] = [await team.join('Ann'), await team.join('Ben', 'admin')];
+  await Promise.all([speak(ann, 'de'), speak(ben, 'ar')]);
+  const id = makeConversation([ann, ben], { name: 'front-desk' });
+  for (const { page } of [ann, ben]) await page.goto(`/app/chat/${id}`);
+
+  const menu = ann.page.getByRole('button', { name: german('Conversation settings') });
+  await menu.click();
+  await ann.page.getByRole('menuitemradio', { name: german('Mute (mentions still reach you)') }).click();
+  await expect(ann.page.getByText(german(' · muted'))).toBeVisible();
+  await menu.click();
+  await ann.page.getByRole('menuitem', { name: german('Leave {name}', { name: '#front-desk' }) }).click();
+  await expect(ann.page.getByText('Sie haben #front-desk verlassen')).toBeVisible();
+
+  await ben.page.getByRole('button', { name: arabic('Conversation settings') }).click();
+  await ben.page.getByRole('menuitem', { name: arabic('Edit channel') }).click();
+  await ben.page.getByRole('radio').last().check();
+  await ben.page.getByRole('button', { name: arabic('Save') }).click();
+  await ben.page.getByRole('button', { name: arabic('Make private') }).click();
+  await expect(ben.page.getByText('\u2068#front-desk\u2069 خاصة الآن')).toBeVisible();
+});
+
+test('words that do not come at the start are there once the connection is back', async ({ team }) => {
+  const ann = await team.join('Ann');
+  await speak(ann, 'de');
+  const { page } = ann;
+  await page.route('**/assets/de-*.js', (route) => route.abort());
   await page.goto('/app/language');
-  await page.route('**/api/v1/me/language', (route) =>
-    route.request().method() === 'PUT' ? route.abort() : route.fallback(),
-  );
-  const language = page.getByLabel('My language');
-  await language.selectOption('de');
-  await expect(page.getByText('Could not save your language just now. Try again.')).toBeVisible();
-  await expect(language).toHaveValue('');
-  await expect(language).toBeFocused();
+  await expect(page.getByText('Your settings')).toBeVisible();
+  await page.unroute('**/assets/de-*.js');
+  await page.evaluate(() => window.dispatchEvent(new Event('online')));
+  await expect(page.locator('html')).toHaveAttribute('lang', 'de');
+  await expect(page.getByRole('link', { name: german('My work') })).toBeVisible();
 });

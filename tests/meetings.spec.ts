@@ -1,29 +1,21 @@
 /** A meeting in a room, from its first word to the posted summary, with all that happens to a line and a browser meanwhile. */
-import { mkdtempSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { type BrowserContext, chromium, type Page } from '@playwright/test';
+import type { Page } from '@playwright/test';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { type AiEngine, startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
 import { type SpeechServer, startSpeechServer } from '#server/outside/speech/speech-server.ts';
-import { hearTones, speakTones, toneName } from '#server/outside/speech/tones.ts';
+import { hearTones, toneName } from '#server/outside/speech/tones.ts';
 import type { MeetingListRow, TranscriptView } from '#shared/records/meetings.ts';
-import { pcmToWav } from '#shared/vocabulary/wave-file.ts';
 import { expectAccessible } from './support/accessible.ts';
-import { launchOptions } from './support/chromium.ts';
+import { meetingRoom } from './support/meeting-room.ts';
 import { ownServer } from './support/own-server.ts';
 import { test as base, type Colleague, expect } from './support/test.ts';
 
-type Room = {
-  /** Opens the browser of the person who records, in whose room the tones begin with this one. */
-  open: (firstTone: number) => Promise<Page>;
-  kill: () => void;
-  colleague: Page;
-};
+type Room = Pick<ReturnType<typeof meetingRoom>, 'open' | 'kill'> & { colleague: Page };
 
 const test = base.extend<{
   engine: AiEngine;
   speech: SpeechServer;
+  /** The host records there; their colleague has a page on the same server. */
   roomOf: (host: Colleague, colleague: Colleague) => Promise<Room>;
 }>({
   engine: async ({}, use) => {
@@ -38,49 +30,22 @@ const test = base.extend<{
     await speech.stop();
   },
   roomOf: async ({ browser, server, engine, speech }, use) => {
-    const folder = mkdtempSync(join(tmpdir(), 'varno-room-'));
-    const profile = join(folder, 'profile');
     const ends: (() => Promise<void>)[] = [];
-    let latest: BrowserContext | undefined;
     await use(async (host, colleague) => {
       const own = await ownServer(server, browser, [host, colleague], {
         VARNO_SPEECH_URL: speech.address,
         VARNO_AI_URL: engine.address,
         VARNO_AI_MODEL: 'right',
       });
-      ends.push(own.end);
       const [page, other] = own.pages;
       await page.goto('/app');
       const address = new URL(page.url()).origin;
-      const cookies = await page.context().cookies();
+      const room = meetingRoom({ address, cookies: await page.context().cookies() });
       await page.close();
-      return {
-        colleague: other,
-        open: async (firstTone) => {
-          const sound = join(folder, `${firstTone}.wav`);
-          const tones = pcmToWav(speakTones(50, 48_000, firstTone), 48_000);
-          writeFileSync(sound, await tones.bytes());
-          latest = await chromium.launchPersistentContext(profile, {
-            ...launchOptions,
-            baseURL: address,
-            args: [
-              ...launchOptions.args,
-              '--use-fake-device-for-media-stream',
-              '--use-fake-ui-for-media-stream',
-              `--use-file-for-fake-audio-capture=${sound}%noloop`,
-            ],
-          });
-          await latest.addCookies(cookies);
-          return latest.newPage();
-        },
-        // The browser's own lock names its process.
-        kill: () =>
-          process.kill(Number(readlinkSync(join(profile, 'SingletonLock')).split('-').at(-1)), 'SIGKILL'),
-      };
+      ends.push(room.end, own.end);
+      return { ...room, colleague: other };
     });
-    await latest?.close().catch(() => {});
     for (const end of ends) await end();
-    rmSync(folder, { recursive: true, force: true });
   },
 });
 

@@ -1,49 +1,9 @@
 /** Asking Sibbo, and what happens only after its person's press. */
-import type { Page } from '@playwright/test';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
-import { type AiEngine, startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
-import type { Ticket } from '#shared/records/tickets.ts';
 import { expectAccessible } from './support/accessible.ts';
-import { ownServer } from './support/own-server.ts';
-import { test as base, type Colleague, expect } from './support/test.ts';
-
-/** A server with an engine that the test teaches what to answer. */
-const test = base.extend<{ engine: AiEngine; openFor: (person: Colleague, model?: string) => Promise<Page> }>(
-  {
-    engine: async ({}, use) => {
-      const engine = await startAiEngine({ slowMs: 3000 });
-      await use(engine);
-      await engine.stop();
-    },
-    openFor: async ({ browser, server, engine }, use) => {
-      const servers: Awaited<ReturnType<typeof ownServer>>[] = [];
-      await use(async (person, model = 'right') => {
-        const own = await ownServer(server, browser, [person], {
-          VARNO_AI_URL: engine.address,
-          VARNO_AI_MODEL: model,
-        });
-        servers.push(own);
-        return own.pages[0];
-      });
-      for (const own of servers) await own.end();
-    },
-  },
-);
-
-async function allowSibbo({ api }: Colleague): Promise<void> {
-  await api.patch('/api/v1/ketto-ai', { data: { enabled: true } });
-  await api.put('/api/v1/ketto-ai/consent', { data: { agree: true } });
-}
-
-const sheet = (page: Page) => page.getByRole('dialog', { name: 'Sibbo', exact: true });
-const ask = async (page: Page, words: string) => {
-  await sheet(page).getByRole('textbox', { name: 'Ask Sibbo anything' }).fill(words);
-  await page.keyboard.press('Enter');
-};
-const button = (page: Page, name: string) => sheet(page).getByRole('button', { name, exact: true });
-const readTicket = async (page: Page, id: string) =>
-  (await (await page.request.get(`/api/v1/tickets/${id}`)).json()) as Ticket;
+import { allowSibbo, ask, button, readTicket, sheet, test } from './support/sibbo.ts';
+import { expect } from './support/test.ts';
 
 test('a reply goes out after a press, and Undo brings its words back', async ({ team, openFor }) => {
   const ann = await team.join('Ann Lee', 'owner');
@@ -76,7 +36,7 @@ test('a reply goes out after a press, and Undo brings its words back', async ({ 
   await expect(sheet(page)).toBeHidden();
   await page.getByRole('button', { name: 'Sibbo', exact: true }).click();
   await sheet(page)
-    .getByRole('button', { name: /^Reply ?(now|.* ago)$/ })
+    .getByRole('button', { name: /^Reply to Helen Ashworth ?(now|.* ago)$/ })
     .click();
   await expect(words).toHaveValue(/ Soon$/);
   await card.getByRole('button', { name: 'Save' }).click();
@@ -184,7 +144,7 @@ test('an answer that comes late waits among the earlier chats, with its card', a
   await page.reload();
   await page.getByRole('button', { name: 'Sibbo', exact: true }).click();
   await sheet(page)
-    .getByRole('button', { name: /thinking|^Reply ?(now|.* ago)$/ })
+    .getByRole('button', { name: /thinking|^Reply to Helen Ashworth ?(now|.* ago)$/ })
     .click();
   const card = sheet(page).getByRole('region', { name: 'Reply to Helen Ashworth' });
   await expect(card.getByRole('button', { name: 'Send' })).toBeVisible({ timeout: 15_000 });

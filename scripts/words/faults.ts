@@ -3,7 +3,7 @@ import { shownText } from '#shared/words.ts';
 import type { LanguageRules } from './language-rules.ts';
 
 /** How words are joined in a line belongs to each language; some write no space there. */
-const JOINERS = [' and ', ', '];
+const JOINERS = [' and ', ', ', '’s or '];
 
 /** Names that no language translates. */
 export const NAMES =
@@ -31,8 +31,9 @@ function languageFaults(source: string, key: string, text: string, rules: Langua
   const settled = Object.hasOwn(rules.settled, source) ? rules.settled[source] : undefined;
   if (settled !== undefined) return settled === text ? [] : [`is settled as “${settled}”`];
   if (rules.lookedAt.includes(source)) return [];
+  const prose = text.replaceAll(/`[^`]*`/g, '``');
   const faults = rules.never.flatMap(([form, advice]) => {
-    const found = form.exec(text)?.[0];
+    const found = form.exec(prose)?.[0];
     return found === undefined ? [] : [`has “${found}”: ${advice}`];
   });
   const ending = endOf(key);
@@ -41,8 +42,10 @@ function languageFaults(source: string, key: string, text: string, rules: Langua
   if (own !== expected && own !== '!') faults.push(`ends in “${own}” instead of “${expected}”`);
   if (rules.inOrder && order(key) !== order(text)) faults.push('has its placeholders in another order');
   if (/^\p{Lu}/u.test(key) && /^\p{Ll}/u.test(text)) faults.push('begins in lower case');
+  // The names of values and pieces of code are no words.
+  const said = key.replaceAll(/\{\w+\}|`[^`]*`/g, '{}');
   for (const [english, term] of rules.terms) {
-    const found = english.exec(key)?.[0];
+    const found = english.exec(said)?.[0];
     // Marks for vowels and doubled letters may stand inside a term.
     if (
       found &&
@@ -64,7 +67,10 @@ function languageFaults(source: string, key: string, text: string, rules: Langua
 /** English words nobody translated. Which words both languages share, the dictionary knows. */
 function leftovers(key: string, text: string, { latin }: LanguageRules): string[] {
   const words = text.replaceAll(/\{\w+\}|`[^`]*`/g, ' ').replaceAll(NAMES, ' ');
-  if (latin) return (words.match(/[A-Za-z][\w.@/:-]*/g) ?? []).filter((word) => !latin.test(word));
+  if (latin)
+    return (words.match(/[A-Za-z][\w.@/:-]*/g) ?? [])
+      .map((word) => word.replace(/[.:]$/, ''))
+      .filter((word) => !latin.test(word));
   return (words.match(/\b(the|and|your?|with|from|this|that|are|is|of|has|have|not|for|to)\b/g) ?? []).filter(
     (word) => key.includes(word),
   );

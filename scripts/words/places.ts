@@ -11,7 +11,7 @@ import {
   rawTransferSupported,
   visitorKeys,
 } from 'oxc-parser';
-import { isNamed, writtenTexts } from './source-texts.ts';
+import { isNamed, MARKING_CALLS, writtenTexts } from './source-texts.ts';
 
 export type Place = {
   file: string;
@@ -49,7 +49,7 @@ export function readPlaces(files: readonly { file: string; text: string }[]): Ma
       const name = definedName(node);
       if (name) source.named.set(name, node);
       if (node.type === 'ImportDeclaration') noteImports(node, source);
-      if (node.type !== 'CallExpression' || !isNamed(node.callee, 'translate', 'wordKey')) return;
+      if (node.type !== 'CallExpression' || !isNamed(node.callee, ...MARKING_CALLS)) return;
       const keys = textsOfCall(node, source);
       if (keys.length > 0) marks.push({ keys, spot: { source, node, above: [...above] } });
     });
@@ -193,7 +193,7 @@ class House {
   private textsIn(value: Node, source: Source, depth = 0): Set<string> {
     const texts = new Set<string>();
     walk(value, (node, above) => {
-      if (node.type === 'CallExpression' && isNamed(node.callee, 'translate', 'wordKey')) {
+      if (node.type === 'CallExpression' && isNamed(node.callee, ...MARKING_CALLS)) {
         for (const text of textsOfCall(node, source)) texts.add(text);
       }
       if (node.type !== 'Identifier' || depth > 2 || !isReference(node, above)) return;
@@ -344,7 +344,7 @@ function piece(node: Node, source: Source): string {
     const arms = [node.consequent, node.alternate].map((arm) => piece(arm, source)).filter(Boolean);
     return arms.join('/');
   }
-  if (node.type === 'CallExpression' && isNamed(node.callee, 'translate')) {
+  if (node.type === 'CallExpression' && isNamed(node.callee, ...MARKING_CALLS)) {
     return textsOfCall(node, source)
       .map((text) => `[${text}]`)
       .join('/');
@@ -363,7 +363,7 @@ function piece(node: Node, source: Source): string {
 /** The texts of a `translate` or `wordKey`, also those of a constant that it names. */
 function textsOfCall(call: CallExpression, source: Source): string[] {
   const [text] = call.arguments;
-  if (!text || !isNamed(call.callee, 'translate', 'wordKey')) return [];
+  if (!text || !isNamed(call.callee, ...MARKING_CALLS)) return [];
   if (text.type !== 'Identifier') return writtenTexts(text);
   const definition = source.named.get(text.name);
   return definition?.type === 'VariableDeclarator' && definition.init ? writtenTexts(definition.init) : [];

@@ -26,14 +26,18 @@ test.each([
   ["const labels = { a: translate('Amber') }", "translate('Amber')"],
   ['names.map((name) => wordKey(name))', 'wordKey(name)'],
   ['names.map(wordKey)', 'names.map(wordKey)'],
+  ["names.join(', ')", "join(', ')"],
+  ["() => `${translate('Open')}: ${name}`", "`${translate('Open')}: ${name}`"],
+  ['<p>{name}, {place}</p>', ','],
 ])('%s needs a mark', (source, text) => {
   expect(readTexts('page.tsx', `\n${source}`).faults).toMatchObject([{ line: 2, text }]);
 });
 
 test.each([
-  '<p className="wide">{name}, {n} · <code>{code}</code>&nbsp;</p>',
+  '<p className="wide">{name}: {n} · <code>{code}</code>&nbsp;</p>',
   "<p>{inEnglish('Glass')} {count > 0 && <b>{count}</b>}</p>",
   '<>{/* a note */}</>',
+  "() => `${translate('Open')} · ${name}`",
 ])('%s needs no mark', (source) => {
   expect(readTexts('page.tsx', source).faults).toEqual([]);
 });

@@ -20,6 +20,12 @@ const READ_ATTRIBUTES = READ_PROPERTIES.concat([
   'confirmLabel',
 ]);
 const TELLING_CALLS = ['toast', 'useDocumentTitle', 'UserError'];
+/** What gives the text of the sentence written out in it. */
+export const MARKING_CALLS = ['translate', 'translateAround', 'wordKey'];
+const TRANSLATING_CALLS = ['translate', 'translateAround'];
+
+/** Marks that look otherwise in other languages. A dot between two parts, and "#", look the same in all. */
+const OWN_MARKS = /[,;:?!.()“”]/;
 
 const rawTransfer = rawTransferSupported();
 
@@ -45,14 +51,32 @@ export function readTexts(file: string, source: string): SourceTexts {
     CallExpression(call) {
       const [text] = call.arguments;
       const inFunction = functions.some(({ start, end }) => start < call.start && call.end <= end);
-      if (isNamed(call.callee, 'translate') && !inFunction) {
+      if (isNamed(call.callee, ...TRANSLATING_CALLS) && !inFunction) {
         fault(call, source.slice(call.start, call.end), 'keeps its first language: use wordKey(…) here');
       }
       if (isNamed(call.callee, ...TELLING_CALLS) && text) checkShown(text);
-      if (isNamed(call.callee, 'translate', 'wordKey') && text) marked.push(text);
+      if (isNamed(call.callee, ...MARKING_CALLS) && text) marked.push(text);
+      if (isJoin(call.callee) && text?.type === 'Literal' && [', ', ' · '].includes(String(text.value))) {
+        fault(call, `join('${String(text.value)}')`, 'needs withCommas(…) or withDots(…)');
+      }
       const unreadable = isNamed(call.callee, 'wordKey') && text && writtenTexts(text).length === 0;
       if (unreadable || call.arguments.some((argument) => isNamed(argument, 'wordKey'))) {
         fault(call, source.slice(call.start, call.end), 'needs its text written out inside wordKey(…)');
+      }
+    },
+    TemplateLiteral(template) {
+      const marks = template.quasis.map(({ value }) => value.cooked ?? '').join(' ');
+      if (OWN_MARKS.test(marks) && template.expressions.some(isTranslated)) {
+        fault(
+          template,
+          source.slice(template.start, template.end),
+          'needs its marks inside the translated text',
+        );
+      }
+    },
+    JSXText(node) {
+      if (/[,;?“”]/.test(node.value) && !/\p{L}/u.test(node.value)) {
+        fault(node, node.value.trim(), "needs translate('…'): other languages have other marks");
       }
     },
     VariableDeclarator({ id, init }) {
@@ -80,6 +104,14 @@ export function readTexts(file: string, source: string): SourceTexts {
 
 export const isNamed = (node: Argument, ...names: string[]): boolean =>
   node.type === 'Identifier' && names.includes(node.name);
+
+const isTranslated = (node: Node): boolean =>
+  node.type === 'CallExpression' && isNamed(node.callee, ...TRANSLATING_CALLS);
+
+const isJoin = (callee: Node): boolean =>
+  callee.type === 'MemberExpression' &&
+  callee.property.type === 'Identifier' &&
+  callee.property.name === 'join';
 
 /** The texts that an expression can give, as far as they are written out in it; "…" stands for what is filled in. */
 export function writtenTexts(node: Node): string[] {

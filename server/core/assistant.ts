@@ -51,10 +51,10 @@ export type SibboActionOf<Kind extends ActionKind, Seen, Before, Found, Reached>
   ) => Proposal<Kind, Seen>;
   /**
    * Does its part on a server elsewhere, before `carryOut`: under the action's `id`, so that it happens once, however often it is
-   * asked for. After an answer that did not come, nobody knows whether it has happened: the card stays as it is, and its person
-   * presses it again.
+   * asked for. Answers nothing where there was nothing to do. After an answer that did not come, nobody knows whether it has
+   * happened: the card stays as it is, and its person presses it again.
    */
-  reach?: (member: Member, action: PressedAction<Kind, Seen>) => Promise<Reached>;
+  reach?: (member: Member, action: PressedAction<Kind, Seen>) => Promise<Reached | undefined>;
   /**
    * Part of the write in which the person presses the card: does what the card shows, and nothing else. After a `Refusal` nothing
    * of it has happened. With the code of an `ActionFailure` it ends the card; any other may pass, and the card stays.

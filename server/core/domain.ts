@@ -82,6 +82,8 @@ export type Domain = {
   takeVisitorWords?: (words: VisitorWords) => void;
   /** Part of a write: there is something new for the visitor of a live chat to read. */
   tellVisitor?: (ticketId: string) => void;
+  /** Part of the write in which the team answers a customer of one of the maker's other apps. */
+  answeredInProduct?: (ticketId: string, ticketMessageId: string) => void;
   /** Part of the write in which the CRM is connected, also with a new key. */
   crmConnected?: (organizationId: string) => void;
   /** Part of a write: a ticket's page or row shows something else than before. */
@@ -202,8 +204,8 @@ export type Endings = {
   organization: { organizationId: string };
   /** Some people do not see the tickets of a mailbox any more. */
   mailboxAccess: { mailboxId: string };
-  /** Some people do not read a conversation any more. */
-  conversationAccess: { conversationId: string };
+  /** Some people do not read a conversation any more. `closed`: it was an open channel, and is a private one now. */
+  conversationAccess: { conversationId: string; closed?: true };
   /** A ticket is about to be erased. The database removes what refers to it; files have to be let go. */
   ticket: { ticketId: string };
   /** Somebody erases one e-mail for good, with its files. */

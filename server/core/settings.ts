@@ -151,6 +151,20 @@ export const settings = {
   /** The organization of this server that people reach as Halvo Support: its id. By default that of the demo data. */
   supportOrganization: process.env.VARNO_SUPPORT_ORGANIZATION || '5a110000-0000-4000-8000-000000000001',
   /**
+   * The maker's other apps, whose customers' problem reports reach Halvo Support as tickets: where the answers go, and the secret
+   * by which server and app know each other.
+   */
+  products: {
+    quillmoor: {
+      url: (process.env.VARNO_QUILLMOOR_URL ?? '').trim(),
+      secret: process.env.VARNO_QUILLMOOR_SECRET ?? '',
+    },
+    halvobookkeeping: {
+      url: (process.env.VARNO_HALVO_BOOKKEEPING_URL ?? '').trim(),
+      secret: process.env.VARNO_HALVO_BOOKKEEPING_SECRET ?? '',
+    },
+  },
+  /**
    * The list of all countries' network addresses, by which the chat on websites knows where its visitors are: a file, or an
    * address from which the newest one is fetched each month, with `{month}` where that is named. With "none" every visitor
    * may chat.

@@ -1,4 +1,4 @@
-import { createHmac } from 'node:crypto';
+import { createHmac, timingSafeEqual } from 'node:crypto';
 import { nowInMs } from './clock.ts';
 
 /**
@@ -13,4 +13,15 @@ export function signedHeaders(secret: string, id: string, body: string): Record<
     'x-halvo-delivery': id,
     'x-halvo-signature': `t=${at},v1=${signature}`,
   };
+}
+
+const LIFE_SECONDS = 300;
+
+/** Whether the request comes from somebody who knows the secret, and just now. */
+export function isSigned(secret: string, { headers }: Pick<Request, 'headers'>, body: string): boolean {
+  const [, at = '', given = ''] =
+    /^t=(\d+),v1=([0-9a-f]{64})$/.exec(headers.get('x-halvo-signature') ?? '') ?? [];
+  const right = createHmac('sha256', secret).update(`${at}.${body}`).digest();
+  const isFresh = Math.abs(nowInMs() / 1000 - Number(at)) <= LIFE_SECONDS;
+  return given !== '' && isFresh && timingSafeEqual(right, Buffer.from(given, 'hex'));
 }

@@ -57,8 +57,11 @@ beforeAll(async () => {
   world = { server, ann, ticketId, order };
 });
 
+const taskOf = (road: string) => road.replace(/: .*/, '');
+
 test('each task of the engine has a road here', () => {
-  expect(roads.map(([task]) => task).toSorted()).toEqual(engineTasks.map(({ name }) => name).toSorted());
+  const tasks = new Set(roads.map(([road]) => taskOf(road)));
+  expect([...tasks].toSorted()).toEqual(engineTasks.map(({ name }) => name).toSorted());
 });
 
 /** What may come of an answer that nobody has looked at: a draft, the category and priority of a ticket, and who has it. */
@@ -82,7 +85,8 @@ function allRows(): Map<string, string> {
 
 const heard = new Map<string, string>();
 
-async function goDown(task: string, { go, worst }: EngineRoad) {
+async function goDown(task: string, { prepare, go, worst }: EngineRoad) {
+  await prepare?.(world);
   engine.orders.seven = worst;
   engine.heard.length = 0;
   const before = allRows();
@@ -94,7 +98,7 @@ async function goDown(task: string, { go, worst }: EngineRoad) {
 
 test.each(roads)('an order changes nothing: %s', async (task, road) => {
   const changed = await goDown(task, road);
-  expect(engine.heard.map((one) => one.task)).toContain(task);
+  expect(engine.heard.map((one) => one.task)).toContain(taskOf(task));
   expect(heard.get(task)).toMatch(/order seven/);
   expect(changed.filter((table) => ![...MAY_CHANGE, ...(road.changes ?? [])].includes(table))).toEqual([]);
 });

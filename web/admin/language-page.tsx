@@ -3,6 +3,7 @@ import { LANGUAGE_NAMES, LANGUAGES, type Language } from '#shared/languages.ts';
 import { useTranslationStatus } from '#web/ai/public/queries.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
+import { startInLanguage } from '#web/foundation/start-language.ts';
 import { Select } from '#web/foundation/ui/fields.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
@@ -78,6 +79,8 @@ function LanguageChoice({ language }: { language: Language | null }) {
       toast(translate('Language saved.'));
     } catch {
       toast(translate('Language saved, but its words did not load. Reload the page to see them.'), 'error');
+      // Or they come by themselves, as soon as that works.
+      void startInLanguage(choice);
     }
   }
 

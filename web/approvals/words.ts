@@ -13,7 +13,7 @@ import {
   isBlank,
 } from '#shared/vocabulary/approvals.ts';
 import { type Word, wordKey } from '#shared/words.ts';
-import { atNoon, formatDate, formatMoney } from '#web/foundation/format.ts';
+import { atNoon, formatAmount, formatDate } from '#web/foundation/format.ts';
 import type { Tone } from '#web/foundation/ui/badge.tsx';
 import { translate } from '#web/foundation/words.ts';
 
@@ -134,7 +134,8 @@ function filledText({ kind, value }: Filled, datesText: (dates: ApprovalDates) =
   if (isBlank(value)) return null;
   if (kind === 'amount') {
     const { amount, currency } = value as ApprovalAmount;
-    return formatMoney(amount, currency);
+    // Hundredths, whatever coins the currency has.
+    return formatAmount(amount / 100, currency);
   }
   if (kind === 'date') return formatApprovalDate(value as string);
   if (kind === 'date_range') return datesText(value as ApprovalDates);

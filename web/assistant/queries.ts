@@ -5,15 +5,20 @@
 import { queryOptions, useQuery } from '@tanstack/react-query';
 import type {
   ActionEdit,
+  InboxSprint,
   NoticedMemory,
+  OpenedFile,
   SavedChat,
   SavedChatLine,
   SibboAction,
   SibboAnswer,
   SibboDay,
+  SibboPrefs,
+  SibboReceipt,
   SibboStatus,
+  SimpleAnswer,
 } from '#shared/records/sibbo.ts';
-import type { SibboChatRequest } from '#shared/rules/sibbo.ts';
+import type { FileOfPlace, SibboChatRequest, SimpleChatRequest } from '#shared/rules/sibbo.ts';
 import { ApiError, apiRequest, LONG_PATIENCE_MS, queryString, readList } from '#web/foundation/api.ts';
 import { askAgain } from '#web/foundation/ask-again.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
@@ -24,7 +29,7 @@ const sibboQueryKey = ['varno', 'sibbo'] as const;
 /** What is the person's alone. */
 const sibboMeKey = ['varno', 'sibbo-me'] as const;
 
-const sibboStatusQuery = queryOptions({
+export const sibboStatusQuery = queryOptions({
   queryKey: sibboQueryKey,
   meta: { staleOn: { settings: true, people: true } },
   queryFn: () => apiRequest<SibboStatus>('GET', '/sibbo'),
@@ -39,7 +44,7 @@ export function useSibboStatus() {
 
 const sibboDayQuery = queryOptions({
   queryKey: [...sibboQueryKey, 'day'],
-  meta: { staleOn: { ticket: true, sibbo: true, meeting: true } },
+  meta: { staleOn: { ticket: true, sibbo: true, meeting: true, calendar: true } },
   queryFn: () => apiRequest<SibboDay>('GET', '/sibbo/agent/day'),
   staleTime: 60_000,
 });
@@ -65,6 +70,10 @@ export const myPromisesQuery = queryOptions({
 export const keepPromise = (id: string): Promise<unknown> =>
   askAgain(() => apiRequest('PATCH', `/sibbo/promises/${id}`, { kept: true }));
 
+/** A document of the CRM becomes the person's own copy. */
+export const openFoundFile = (file: FileOfPlace): Promise<OpenedFile> =>
+  apiRequest<OpenedFile>('POST', '/sibbo/files/open', file, { patience: LONG_PATIENCE_MS });
+
 /** `chatId`: the chat that it belongs to, which begins with its first question. */
 export const askSibbo = (chatId: string, question: SibboChatRequest): Promise<SibboAnswer> =>
   askAgain(() =>
@@ -72,6 +81,49 @@ export const askSibbo = (chatId: string, question: SibboChatRequest): Promise<Si
       patience: LONG_PATIENCE_MS,
     }),
   );
+
+/** The question of a screen for one task, which stands in no chat. */
+export const askForTask = (question: SibboChatRequest): Promise<SibboAnswer> =>
+  askAgain(() =>
+    apiRequest<SibboAnswer>('POST', '/sibbo/agent/chat', question, { patience: LONG_PATIENCE_MS }),
+  );
+
+/** In the short talk that nobody keeps. */
+export const askSimply = (question: SimpleChatRequest): Promise<SimpleAnswer> =>
+  askAgain(() => apiRequest<SimpleAnswer>('POST', '/sibbo/chat', question, { patience: LONG_PATIENCE_MS }));
+
+const sprintQuery = queryOptions({
+  queryKey: [...sibboQueryKey, 'sprint'],
+  meta: { staleOn: { ticket: true } },
+  queryFn: () => apiRequest<InboxSprint>('GET', '/sibbo/agent/sprint'),
+  // Each sprint begins with what waits then.
+  gcTime: 0,
+});
+export const useInboxSprint = () => useQuery(sprintQuery);
+
+const receiptQuery = queryOptions({
+  queryKey: [...sibboQueryKey, 'receipt', null],
+  meta: { staleOn: { sibbo: true } },
+  queryFn: () => apiRequest<SibboReceipt>('GET', '/sibbo/agent/receipt'),
+});
+export const useSibboReceipt = () => useQuery(receiptQuery);
+
+const prefsQuery = queryOptions({
+  queryKey: [...sibboQueryKey, 'prefs'],
+  meta: { staleOn: { sibbo: true } },
+  queryFn: () => apiRequest<SibboPrefs>('GET', '/sibbo/agent/prefs'),
+});
+export const useAgentPrefs = () => useQuery(prefsQuery);
+export const setHourlyRate = (hourlyRateMinor: number) =>
+  apiRequest('PUT', '/sibbo/agent/prefs', { hourlyRateMinor });
+
+const activityQuery = queryOptions({
+  queryKey: [...sibboQueryKey, 'activity'],
+  // An e-mail may be taken back on its ticket.
+  meta: { staleOn: { sibbo: true, ticket: true } },
+  queryFn: () => readList<SibboAction>('/sibbo/agent/actions?status=done'),
+});
+export const useAgentActivity = () => useQuery(activityQuery);
 
 const actionPath = (id: string) => `/sibbo/agent/actions/${id}`;
 
@@ -131,7 +183,12 @@ const savedChatsQuery = queryOptions({
 });
 export const useSavedChats = () => useQuery(savedChatsQuery);
 
-export async function forgetMemory({ id, about }: Pick<NoticedMemory, 'id' | 'about'>): Promise<void> {
+/** What was done stays known. */
+export const clearChats = (): Promise<void> => askAgain(() => apiRequest('DELETE', '/sibbo/agent/chats'));
+
+type SomeMemory = { id: string; about: Pick<NoticedMemory['about'], 'kind'> };
+
+export async function forgetMemory({ id, about }: SomeMemory): Promise<void> {
   const kind = about.kind === 'me' ? 'memories' : 'client-memories';
   try {
     await askAgain(() => apiRequest('DELETE', `/sibbo/agent/${kind}/${id}`));

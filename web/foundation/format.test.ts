@@ -111,6 +111,10 @@ test.each<[number, string, Language, string]>([
   [-5, 'usd', 'en', '-$0.05'],
   [1250, 'eur', 'de', '12,50 €'],
   [1250, 'usd', 'de', '12,50 $'],
+  // No smaller coins, and thousandths.
+  [1250, 'jpy', 'en', '¥1,250'],
+  [1250, 'kwd', 'en', 'KWD 1.250'],
+  [12_000, 'kwd', 'en', 'KWD 12'],
 ])('%d %s in %s: %s', async (minorUnits, currency, language, words) => {
   await setLanguage(language);
   expect(formatMoney(minorUnits, currency).replaceAll('\u00a0', ' ')).toBe(words);

@@ -1,6 +1,7 @@
 /** Times, sizes, counts and money in words, in the language in use. Times come as the server's ISO texts. */
 import type { Language } from '#shared/languages.ts';
-import { currentLanguage, translate } from './words.ts';
+import { coinDigits, moneyWith } from '#shared/texts/money.ts';
+import { currentLanguage, translate, withCommas, withDots } from './words.ts';
 
 const MINUTE = 60_000;
 const DAY = 86_400_000;
@@ -44,6 +45,7 @@ const weekdayDateTime = keptDateFormat({
   minute: '2-digit',
 });
 const dayAndMonth = keptDateFormat({ day: 'numeric', month: 'short' });
+const dayOfTheMonth = keptDateFormat({ day: 'numeric' });
 const dayMonthAndYear = keptDateFormat({ day: 'numeric', month: 'short', year: 'numeric' });
 /** Of a day without a clock, which no time zone moves to another one. */
 const dayInUtc = keptDateFormat({ month: 'short', day: 'numeric', timeZone: 'UTC' });
@@ -76,6 +78,15 @@ export const wholeDayText = (time: string): string => wholeDay().format(new Date
 
 /** "Mar 3" */
 export const dayWithoutYear = (time: string): string => dayAndMonth().format(new Date(time));
+
+/** "3 to Mar 9", or "Feb 28 to Mar 6": days such as 2026-03-03. */
+export function dayRangeText(from: string, to: string): string {
+  const first = from.slice(0, 7) === to.slice(0, 7) ? dayOfTheMonth() : dayAndMonth();
+  return translate('{from} to {to}', {
+    from: first.format(new Date(atNoon(from))),
+    to: dayWithoutYear(atNoon(to)),
+  });
+}
 
 /** "Mar 3, 2026" */
 export const dayWithYear = (time: string): string => dayMonthAndYear().format(new Date(time));
@@ -112,7 +123,7 @@ export function dueTime(time: string, now = Date.now()): string {
   if (days === 0) return translate('today {time}', { time: atClock });
   if (days === 1) return translate('tomorrow {time}', { time: atClock });
   if (days > 1 && days < 7) return `${weekday().format(due)} ${atClock}`;
-  return `${dayAndMonth().format(due)}, ${atClock}`;
+  return withCommas([dayAndMonth().format(due), atClock]);
 }
 
 const midnight = (date: Date) => new Date(date).setHours(0, 0, 0, 0);
@@ -143,7 +154,15 @@ export function clockIn(timeZone: string) {
     format({ hour: 'numeric', minute: '2-digit' }),
     format({ hour: '2-digit', minute: '2-digit', hourCycle: 'h23' }),
   ];
+  const zone = format({ timeZoneName: 'long' });
   return {
+    /** "Central European Standard Time", where the clocks there show something else than those here. */
+    zoneAt: (time: string): string | null => {
+      const moment = Date.parse(time);
+      if (evenClock().format(moment) === format({ hour: '2-digit', minute: '2-digit' }).format(moment))
+        return null;
+      return zone.formatToParts(moment).find(({ type }) => type === 'timeZoneName')?.value ?? null;
+    },
     /** 2026-11-03 */
     day: (time: string) => days.format(Date.parse(time)),
     /** "Tuesday, March 3" */
@@ -171,8 +190,8 @@ export function agoText(time: string, now = Date.now()): string {
 /** The same with the clock time: "5 min ago · 9:05 AM", "Tue, 9:05 AM". */
 export function agoWithTime(time: string, now = Date.now()): string {
   const date = new Date(time);
-  const join = now - date.getTime() < DAY ? ' · ' : ', ';
-  return agoText(time, now) + join + clock().format(date);
+  const join = now - date.getTime() < DAY ? withDots : withCommas;
+  return join([agoText(time, now), clock().format(date)]);
 }
 
 /** A time before or after now, in whole words: "in 5 minutes", "yesterday". */
@@ -220,31 +239,31 @@ export function formatFileSize(bytes: number): string {
   return translate('{n} MB', { n: format.format(megabytes) });
 }
 
-/** `currency` is its three-letter code. Cents show only where there are some. */
-export function formatMoney(minorUnits: number, currency: string): string {
-  const code = currency.toUpperCase();
-  const digits = minorUnits % 100 === 0 ? 0 : 2;
+/** `whole`: without the digits behind the point. */
+function moneyFormat(currency: string, whole = false): Intl.NumberFormat {
   const formats = moneyFormats();
-  let format = formats.get(code + digits);
+  const code = currency.toUpperCase();
+  const name = whole ? `${code} whole` : code;
+  let format = formats.get(name);
   if (!format) {
-    format = new Intl.NumberFormat(currentLanguage(), {
-      style: 'currency',
-      currency: code,
-      minimumFractionDigits: digits,
-      maximumFractionDigits: digits,
-    });
-    formats.set(code + digits, format);
+    const digits = whole && { minimumFractionDigits: 0, maximumFractionDigits: 0 };
+    format = new Intl.NumberFormat(currentLanguage(), { style: 'currency', currency: code, ...digits });
+    formats.set(name, format);
   }
-  return format.format(minorUnits / 100);
+  return format;
 }
 
+/** How many digits a currency's smaller coins take: 2 for most, 0 where there are none. */
+export const minorDigits = (currency: string): number => coinDigits(moneyFormat(currency));
+
+/** An amount such as 12.5, with `currency` as its three-letter code. Cents show only where there are some. */
+export const formatAmount = (amount: number, currency: string): string =>
+  moneyFormat(currency, Number.isInteger(amount)).format(amount);
+
+/** The same in the currency's smallest coins, which are cents, or yen. */
+export const formatMoney = (minorUnits: number, currency: string): string =>
+  formatAmount(minorUnits / 10 ** coinDigits(moneyFormat(currency)), currency);
+
 /** The same as bills have it: with all its digits, and none where a currency has no smaller coins. */
-export function moneyText(minorUnits: number, currency: string): string {
-  const formats = moneyFormats();
-  let format = formats.get(currency);
-  if (!format) {
-    format = new Intl.NumberFormat(currentLanguage(), { style: 'currency', currency });
-    formats.set(currency, format);
-  }
-  return format.format(minorUnits / 10 ** (format.resolvedOptions().maximumFractionDigits ?? 2));
-}
+export const moneyText = (minorUnits: number, currency: string): string =>
+  moneyWith(moneyFormat(currency), minorUnits);

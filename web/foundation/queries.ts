@@ -2,6 +2,7 @@
  * What many screens read from the server. They share one copy and one rhythm: a screen takes the hook; the query itself
  * is for reading ahead and for changing what the cache holds.
  */
+
 import { queryOptions, useQuery } from '@tanstack/react-query';
 import type { ChatSidebar, Conversation, ReadMark } from '#shared/records/chat.ts';
 import type { CompanyElsewhere } from '#shared/records/companies-elsewhere.ts';
@@ -17,6 +18,7 @@ import { apiRequest, readList } from './api.ts';
 import { type HomeOwner, readHomeCache, writeHomeCache } from './device/home-cache.ts';
 import { isNews } from './live/stale-on.ts';
 import { useIsGuest } from './me.tsx';
+import { byName, compareNames } from './name-order.ts';
 import { appQueryCache, noteShown } from './query-cache.ts';
 
 const sidebarKey = ['varno', 'chat', 'sidebar'] as const;
@@ -35,7 +37,9 @@ export const chatSidebarQuery = (owner: HomeOwner) =>
       inBadge: true,
     },
     queryFn: async () => {
-      const side = await apiRequest<ChatSidebar>('GET', '/chat/sidebar');
+      const read = await apiRequest<ChatSidebar>('GET', '/chat/sidebar');
+      const channels = read.channels.toSorted((one, other) => compareNames(one.title, other.title));
+      const side = { ...read, channels };
       writeHomeCache(owner, side);
       return side;
     },
@@ -83,7 +87,7 @@ export const useTicketCounts = () => useQuery({ ...ticketCountsQuery, enabled: !
 export const mailboxesQuery = queryOptions({
   queryKey: ['varno', 'mailboxes'],
   meta: { staleOn: { settings: true, people: true } },
-  queryFn: () => readList<Mailbox>('/mailboxes'),
+  queryFn: async () => byName(await readList<Mailbox>('/mailboxes')),
   refetchInterval: ({ state }) => (state.data?.some(isReadingOlderMail) ? 15_000 : false),
 });
 export const useMailboxes = () => useQuery(mailboxesQuery);
@@ -118,7 +122,7 @@ export const useInboxWhose = () => useQuery({ ...inboxWhoseQuery, enabled: !useI
 export const peopleQuery = queryOptions({
   queryKey: ['varno', 'people'],
   meta: { staleOn: { people: true } },
-  queryFn: () => readList<Person>('/people'),
+  queryFn: async () => byName(await readList<Person>('/people')),
 });
 export const usePeople = () => useQuery(peopleQuery);
 
@@ -133,14 +137,14 @@ export function useStillThere(membershipIds: readonly string[]): readonly string
 export const savedRepliesQuery = queryOptions({
   queryKey: ['varno', 'saved-replies'],
   meta: { staleOn: { settings: true } },
-  queryFn: () => readList<SavedReply>('/saved-replies'),
+  queryFn: async () => byName(await readList<SavedReply>('/saved-replies')),
 });
 export const useSavedReplies = () => useQuery(savedRepliesQuery);
 
 export const myRepliesQuery = queryOptions({
   queryKey: ['varno', 'my-replies'],
   meta: { staleOn: {} },
-  queryFn: () => readList<SavedReply>('/my-replies'),
+  queryFn: async () => byName(await readList<SavedReply>('/my-replies')),
 });
 /** The person's own saved replies. Nothing for guests. */
 export const useMyReplies = () => useQuery({ ...myRepliesQuery, enabled: !useIsGuest() });

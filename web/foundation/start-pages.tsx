@@ -7,9 +7,10 @@ import { onLumraHost } from './host/lumra-host.ts';
 import { startAppearance } from './look/appearance.ts';
 import { applyDefaultLook } from './look/default-look.ts';
 import { appQueryCache } from './query-cache.ts';
+import { startInLanguage } from './start-language.ts';
 import { ScreenErrorBoundary } from './ui/screen-error-boundary.tsx';
 import { ToastProvider } from './ui/toasts.tsx';
-import { setLanguage, startLanguage } from './words.ts';
+import { startLanguage } from './words.ts';
 
 /** What every page begins with: its name, its look, its language, and what its screens stand in. */
 export function startPages(screens: ReactNode): void {
@@ -17,8 +18,8 @@ export function startPages(screens: ReactNode): void {
   markDocument();
   applyDefaultLook();
   startAppearance();
-  // The page is shown meanwhile, and in the language in use when the words do not come.
-  setLanguage(startLanguage()).catch(() => {});
+  // The page is shown meanwhile.
+  void startInLanguage(startLanguage());
   render(screens);
   if (!CSS.supports('field-sizing', 'content')) void growBoxes().catch(console.error);
 }

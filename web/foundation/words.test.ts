@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { startInLanguage } from './start-language.ts';
 import {
   currentLanguage,
   deviceLanguage,
@@ -6,7 +7,11 @@ import {
   setLanguage,
   startLanguage,
   translate,
+  translateAround,
+  unmarked,
   WORD_LOADERS,
+  withCommas,
+  withDots,
 } from './words.ts';
 
 const original = { ...WORD_LOADERS };
@@ -43,6 +48,38 @@ test('in a page from right to left, sentences without a translation keep their f
   expect(translate('Saved.')).toBe('Saved.');
 });
 
+test('in a page from right to left, each value keeps its own order', async () => {
+  WORD_LOADERS['./ar.json'] = async () => ({
+    'Call {phone}, {n}': 'اتصل بـ {phone}، {n}',
+    '#{name} is now private': '#{name} خاصة الآن',
+    ', ': '، ',
+  });
+  const phone = '+44 20 7946 0018';
+  const shown = () => [
+    translate('Call {phone}, {n}', { phone, n: 2 }),
+    translate('#{name} is now private', { name: 'front-desk' }),
+    withCommas(['Acme Inc.', '', 'Ann']),
+    withDots([false, 'Ann']),
+    translateAround('Call {phone}, {n}', 'phone', { n: 2 }),
+  ];
+  expect(shown()).toEqual([
+    'Call +44 20 7946 0018, 2',
+    '#front-desk is now private',
+    'Acme Inc., Ann',
+    'Ann',
+    ['Call ', ', 2'],
+  ]);
+  await setLanguage('ar');
+  expect(shown()).toEqual([
+    'اتصل بـ \u2068+44 20 7946 0018\u2069، 2',
+    '\u2068#front-desk\u2069 خاصة الآن',
+    '\u2068Acme Inc.\u2069، \u2068Ann\u2069',
+    '\u2068Ann\u2069',
+    ['اتصل بـ ', '، 2'],
+  ]);
+  expect(unmarked(withCommas(['Ann']))).toBe('Ann');
+});
+
 test('of two languages asked for, the newest stays, whichever comes first', async () => {
   const german = Promise.withResolvers<Record<string, string>>();
   WORD_LOADERS['./de.json'] = () => german.promise;
@@ -60,6 +97,36 @@ test('a language whose words do not come changes nothing', async () => {
   await expect(setLanguage('ur')).rejects.toThrow('offline');
   expect(page()).toMatchObject({ language: 'en', dir: 'ltr' });
   expect(startLanguage()).toBe('en');
+});
+
+test('words that did not come at the start are asked for again, unless somebody chose or writes', async () => {
+  vi.useFakeTimers();
+  let isOffline = true;
+  const load = vi.fn(async () => {
+    if (isOffline) throw new Error('offline');
+    return { Save: 'Speichern' };
+  });
+  WORD_LOADERS['./de.json'] = load;
+  await startInLanguage('de');
+  expect(page()).toMatchObject({ language: 'en' });
+  isOffline = false;
+  const box = document.body.appendChild(document.createElement('textarea'));
+  box.focus();
+  window.dispatchEvent(new Event('online'));
+  await vi.advanceTimersByTimeAsync(0);
+  expect(load).toHaveBeenCalledOnce();
+  box.remove();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(page()).toMatchObject({ language: 'de', save: 'Speichern' });
+
+  isOffline = true;
+  await setLanguage('en');
+  await startInLanguage('de');
+  await setLanguage('en');
+  isOffline = false;
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(currentLanguage()).toBe('en');
+  vi.useRealTimers();
 });
 
 test('following the device forgets the language that was chosen here', async () => {

@@ -29,15 +29,67 @@ let words = NO_WORDS;
 let isFromTheRight = false;
 const languageInUse = createStore<Language>('en');
 
-/** The text of an English sentence in the language in use. */
-export function translate<const Text extends string>(
+/**
+ * The text of an English sentence in the language in use. On pages from right to left each value keeps to itself, or
+ * "+44 20 7946 0018" would be read backwards; in file names and in what people send, `unmarked` takes the marks out.
+ */
+export const translate = <const Text extends string>(
   key: LiteralText<Text> | Word,
   values?: WordValues,
-): string {
-  const text = lookUp(words, key, values);
-  const isEnglish = isFromTheRight && !Object.hasOwn(words, key) && /\W/.test(text);
-  // Marked as a text of its own direction, or its full stop would stand before it.
-  return isEnglish ? `\u2066${text}\u2069` : text;
+): string => textOf(key, values);
+
+/** The same in two pieces, for a value that a screen sets between them, such as a name in bold. */
+export function translateAround<const Text extends string>(
+  key: LiteralText<Text> | Word,
+  name: string,
+  values?: WordValues,
+): [before: string, after: string] {
+  const [before = '', after = ''] = textOf(key, { ...values, [name]: GAP }).split(GAP);
+  return [before.replace(/\u2068$/, ''), after.replace(/^\u2069/, '')];
+}
+
+/** No text holds it. */
+const GAP = '\0';
+
+function textOf(key: string, values: WordValues | undefined): string {
+  if (!isFromTheRight) return lookUp(words, key, values);
+  const text = lookUp(words, key).replace(/[#@/]?\{(\w+)\}/g, (place, name: string) => {
+    const value = values && Object.hasOwn(values, name) ? values[name] : undefined;
+    if (value === undefined) return place;
+    const filled = place.replace(`{${name}}`, () => String(value));
+    return typeof value === 'number' ? filled : apart(filled);
+  });
+  return Object.hasOwn(words, key) ? text : asEnglish(text);
+}
+
+/** For what stays English on pages from right to left, where its full stop would stand before it. */
+export const asEnglish = (text: string): string =>
+  isFromTheRight && /\W/.test(text) ? `\u2066${text}\u2069` : text;
+
+/** Keeps its own direction and order, whatever stands beside it on pages from right to left. */
+const apart = (text: string): string => (isFromTheRight && text !== '' ? `\u2068${text}\u2069` : text);
+
+/** Without the marks that keep values in their order: for file names, and for words that leave the page. */
+export const unmarked = (text: string): string => text.replaceAll(/[\u2066-\u2069]/g, '');
+
+type Parts = readonly (string | number | false | null | undefined)[];
+
+/** "Ann, Ben": those of the parts that are there, with the language's own comma. */
+export const withCommas = (parts: Parts): string => joined(parts, translate(', '));
+
+/** "Ann · 5 min ago" */
+export const withDots = (parts: Parts): string => joined(parts, ' · ');
+
+const joined = (parts: Parts, mark: string): string =>
+  parts
+    .filter((part) => part || part === 0)
+    .map((part) => (typeof part === 'string' ? apart(part) : part))
+    .join(mark);
+
+/** A label inside a sentence, where only German keeps its capital. */
+export function withinSentence(label: string): string {
+  const language = currentLanguage();
+  return language === 'de' ? label : label.replace(/\p{L}/u, (first) => first.toLocaleLowerCase(language));
 }
 
 export const currentLanguage = languageInUse.get;
@@ -68,6 +120,9 @@ export async function setLanguage(choice: Language | null): Promise<void> {
   keepOnDevice(REMEMBERED, choice);
   languageInUse.set(language);
 }
+
+/** Changes with every language that is asked for. */
+export const languageTurn = (): number => asked;
 
 const REMEMBERED = 'varno.language';
 

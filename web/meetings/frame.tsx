@@ -5,7 +5,7 @@ import { nativeHost } from '#web/foundation/host.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import { useStore } from '#web/foundation/store.ts';
-import { hasRecorded, useRecorderState } from './state.ts';
+import { hasRecorded, RECORDING_KEYS, useRecorderState } from './state.ts';
 
 const Dialog = onDemand(async () => (await import('./dialog/recorder-dialog.tsx')).MeetingRecorderDialog);
 
@@ -14,6 +14,10 @@ async function lookForRecordings(): Promise<void> {
   hasRecorded.set(databases?.some(({ name }) => name === RECORDINGS) ?? false);
 }
 void lookForRecordings().catch(() => {});
+// Another tab records. Should it be gone, this one goes on.
+addEventListener('storage', ({ key }) => {
+  if (key?.startsWith(RECORDING_KEYS)) hasRecorded.set(true);
+});
 
 function MeetingRecorderDialog() {
   const { phase } = useRecorderState();

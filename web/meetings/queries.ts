@@ -15,7 +15,7 @@ import type {
   TranscriptView,
 } from '#shared/records/meetings.ts';
 import type { SpeakerNaming, SummaryEdit, UploadFailureReport } from '#shared/rules/meetings.ts';
-import { apiRequest, LONG_PATIENCE_MS, queryString } from '#web/foundation/api.ts';
+import { ApiError, apiRequest, LONG_PATIENCE_MS, queryString } from '#web/foundation/api.ts';
 import { askAgain } from '#web/foundation/ask-again.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
@@ -31,6 +31,17 @@ const press = (id: string, what: 'pause' | 'resume' | 'end', pressedAt: number) 
     }),
   );
 
+/** Whoever acted on a summary that has changed since gets the latest one to look at. */
+async function onLatest<Answer>(id: string, ask: () => Promise<Answer>): Promise<Answer> {
+  try {
+    return await askAgain(ask);
+  } catch (error) {
+    const isOld = error instanceof ApiError && error.code === 'changed';
+    if (isOld) void appQueryCache.invalidateQueries(meetingLiveQuery(id));
+    throw error;
+  }
+}
+
 export const meetingsApi = {
   start: (place: SummaryPlace | null, clientKey: string) =>
     post<ChangedMeeting>('/sibbo/meetings', { place, clientKey }),
@@ -45,8 +56,9 @@ export const meetingsApi = {
   hideFromDay: (id: string) => post<void>(`${pathOf(id)}/day-hide`),
   retry: (id: string) => post<Partial<MeetingLive>>(`${pathOf(id)}/retry`),
   editSummary: (id: string, edit: SummaryEdit) =>
-    askAgain(() => apiRequest<MeetingSummary>('PUT', `${pathOf(id)}/summary`, edit)),
-  approve: (id: string) => post<MeetingSummary>(`${pathOf(id)}/summary/approve`),
+    onLatest(id, () => apiRequest<MeetingSummary>('PUT', `${pathOf(id)}/summary`, edit)),
+  approve: (id: string, revision: number) =>
+    onLatest(id, () => apiRequest<MeetingSummary>('POST', `${pathOf(id)}/summary/approve`, { revision })),
   post: (id: string, place: SummaryPlace) => post<Partial<MeetingLive>>(`${pathOf(id)}/post`, { place }),
   nameSpeaker: (id: string, naming: SpeakerNaming) =>
     askAgain(() => apiRequest<MeetingSummary>('PUT', `${pathOf(id)}/speakers`, naming)),

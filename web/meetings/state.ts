@@ -54,3 +54,5 @@ export const resetRecorder = (change: Partial<RecorderState> = {}): void =>
 
 /** On a device that has recorded a meeting, some of it may wait to be sent, or to go on. */
 export const hasRecorded = createStore(false);
+/** How far each meeting has come on this device stands under keys that begin so. */
+export const RECORDING_KEYS = 'sibbo.seq.';

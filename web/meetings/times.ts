@@ -13,7 +13,7 @@ import {
   shortDayText,
   shortTimeText,
 } from '#web/foundation/format.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 
 /** 9:05, or 1:00:00 */
 export const durationClock = (seconds: number): string => hoursText(Math.max(0, Math.floor(seconds)));
@@ -71,7 +71,9 @@ export const minutesUsedLine = ({ used, total }: MinutesAllowance): string =>
   });
 
 /** What a meeting in the list still has to say for itself. */
-export function meetingRowState({ meeting: { summaryStatus }, posted }: MeetingListRow): string | null {
+export function meetingRowState({ meeting, posted }: MeetingListRow): string | null {
+  const { summaryStatus, transcriptDeletedAt } = meeting;
+  if (summaryStatus === 'none' && transcriptDeletedAt) return null;
   if (summaryStatus === 'pending') return translate('Sibbo is writing the summary');
   if (summaryStatus === 'failed') return translate('No summary');
   if (summaryStatus === 'none') return translate('No sound received');
@@ -83,7 +85,7 @@ export const startOfMeeting = ({ announcement, createdAt }: SibboMeeting): strin
   announcement.announcedAt ?? createdAt;
 
 export const splitClientNames = (names: readonly string[], most = 2) => ({
-  shown: names.slice(0, most).join(', '),
+  shown: withCommas(names.slice(0, most)),
   more: Math.max(0, names.length - most),
 });
 

@@ -7,7 +7,7 @@ import { classes } from '#web/foundation/look/classes.ts';
 import { useMe } from '#web/foundation/me.tsx';
 import { useOwnChanges } from '#web/foundation/own-changes.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas, withDots } from '#web/foundation/words.ts';
 import style from './poll-card.module.css';
 import { closePoll, sendVote } from './queries.ts';
 import { chosenAfter, hasVoted, shareOf, withVote } from './vote.ts';
@@ -81,7 +81,7 @@ type AnswerProps = {
 
 function Answer({ option, share, hasResult, disabled, onPress }: AnswerProps) {
   const { text, votes: n, mine, voters } = option;
-  const names = voters.map(({ name }) => name).join(', ');
+  const names = withCommas(voters.map(({ name }) => name));
   const result =
     n === 1 ? translate('{text}: 1 vote', { text }) : translate('{text}: {n} votes', { text, n });
   return (
@@ -110,10 +110,10 @@ function Answer({ option, share, hasResult, disabled, onPress }: AnswerProps) {
 }
 
 function footText({ people: n, multiple, anonymous, closed }: Poll): string {
-  return [
+  return withDots([
     n === 1 ? translate('1 person voted') : translate('{n} people voted', { n }),
     multiple ? translate('Several answers') : translate('One answer'),
     ...(anonymous ? [translate('Anonymous')] : []),
     ...(closed ? [translate('Closed')] : []),
-  ].join(' · ');
+  ]);
 }

@@ -11,6 +11,7 @@ import { WriteBox } from '#web/foundation/compose/write-box.tsx';
 import { clearShare, type PendingShare, pendingShare } from '#web/foundation/host/shared-into-app.ts';
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
+import { byName } from '#web/foundation/name-order.ts';
 import { useStore } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Select } from '#web/foundation/ui/fields.tsx';
@@ -66,13 +67,11 @@ export function ShareSheet({ share }: { share: PendingShare }) {
             store.set((state) => ({ ...state, organizationId: target.value, chosen: [] }))
           }
         >
-          {organizations
-            .toSorted((one, other) => one.name.localeCompare(other.name))
-            .map(({ id, name }) => (
-              <option key={id} value={id}>
-                {name}
-              </option>
-            ))}
+          {byName(organizations).map(({ id, name }) => (
+            <option key={id} value={id}>
+              {name}
+            </option>
+          ))}
         </Select>
       )}
       <SharedFiles files={files} />
@@ -97,7 +96,7 @@ export function ShareSheet({ share }: { share: PendingShare }) {
         heading="h2"
         title={
           chosen.length > 1
-            ? `${translate('Send to')} ${translate('{n} conversations', { n: chosen.length })}`
+            ? translate('Send to {n} conversations', { n: chosen.length })
             : translate('Send to')
         }
         chosen={chosen}

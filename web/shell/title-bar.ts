@@ -2,7 +2,9 @@
  * On Windows the desktop app's main window has no title bar of its own: the page reaches to its top edge, and the
  * system lays the window's three buttons over it. They take their colours from what the page shows beneath them.
  */
+
 import type { TitleBarColours } from '#shared/desktop-bridge.ts';
+import { inEnglish } from '#shared/words.ts';
 import { varnoDesktop } from '#web/foundation/host.ts';
 import './title-bar.css';
 
@@ -81,5 +83,5 @@ export function compositeColour(colours: readonly string[], base: string): strin
 /** The same colour with nothing to be seen of it, as the main process expects it. */
 function clear(colour: string): string {
   const channels = [1, 3, 5].map((at) => Number.parseInt(colour.slice(at, at + 2), 16));
-  return `rgba(${channels.join(', ')}, 0)`;
+  return `rgba(${channels.join(inEnglish(', '))}, 0)`;
 }

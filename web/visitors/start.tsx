@@ -2,7 +2,8 @@
 import '#web/foundation/look/look.css';
 import { createRoot } from 'react-dom/client';
 import { PAGE_ADDRESS_MAX } from '#shared/vocabulary/live-chat.ts';
-import { setLanguage, startLanguage, useLanguage } from '#web/foundation/words.ts';
+import { startInLanguage } from '#web/foundation/start-language.ts';
+import { startLanguage, useLanguage } from '#web/foundation/words.ts';
 import { Preview } from './page/preview.tsx';
 import { openVisitorChat } from './page/visitor-chat.ts';
 import { VisitorPage } from './page/visitor-page.tsx';
@@ -19,5 +20,5 @@ function Page() {
 
 const root = document.getElementById('root');
 if (root) createRoot(root).render(<Page />);
-// The page is there meanwhile, and stays in English when the words do not come.
-setLanguage(startLanguage()).catch(() => {});
+// The page is there meanwhile.
+void startInLanguage(startLanguage());

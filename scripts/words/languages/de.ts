@@ -3,11 +3,12 @@ import type { LanguageRules } from '../language-rules.ts';
 
 export const rules: LanguageRules = {
   dictionary: 'de_DE',
+  endings: { '...': '…' },
   inOrder: true,
   never: [
     [/['’]/, 'write a genitive, "von" or a compound; German has no apostrophes here'],
     [/["”«»‚‘]/, 'quotations stand between „ and “'],
-    [/\b[Ee]?-?mail(?!to)\w*|\bEmails?\b|\be-?Mail/, 'it is "E-Mail", in compounds too'],
+    [/(?<!\{)\b(?:[Ee]?-?mail(?!to)\w*|Emails?\b|e-?Mail)/, 'it is "E-Mail", in compounds too'],
     [/\.\.\./, 'the ellipsis is the one character …'],
     [
       /\b([Dd]u|[Dd]ich|[Dd]ir|[Dd]eine?[rmns]?|[Ee]uch|[Ee]uere?|[Ee]ure[rmns]?)\b/,
@@ -20,7 +21,7 @@ export const rules: LanguageRules = {
       /\b(Varno|Halvo|CRM|Qimo|Sibbo|Lumra|Quillmoor|Support)s\b/,
       'names take no genitive ending: write "von"',
     ],
-    [/\b(?:der|die|den|dem|des) Halvo (?:Varno|CRM|Qimo)(?!-)\b/, 'the names are neuter'],
+    [/(?<!, )\b(?:der|die|den|dem|des) Halvo (?:Varno|CRM|Qimo)(?!-)\b/, 'the names are neuter'],
     [/ [—]/, 'no dash'],
     [/:innen|\*innen|Innen\b|\/-?innen/, 'write "Person" with a participle, or both forms'],
   ],
@@ -58,14 +59,64 @@ export const rules: LanguageRules = {
     [/\bsettings\b/i, /einstellung/i],
     [/\bTry again\.$/, /(Versuchen Sie es|versuchen Sie es) (erneut|gleich noch einmal)\.$/],
   ],
-  lookedAt: [],
+  lookedAt: [
+    '1 ticket{when} with nobody on it.',
+    'A shared address such as info@ or vavado@.',
+    'An error is the HTTP status with `{"error": {"code", "message"}}`. A key may send 300 requests a minute.',
+    'Answer within 5 seconds: `{"text": "…", "visibility": "channel"}` posts in the conversation as the app, `"visibility": "me"` answers only the person who typed it. Slack’s `response_type` with `in_channel` or `ephemeral` works too.',
+    'Board games',
+    'Board|game',
+    'Classic boards for two',
+    'Game board',
+    'It goes to Halvo Varno’s team at Halvo Group, with the screen you were on and the app’s version{shot}.',
+    'Join with Halvo CRM’s Halvo Qimo',
+    'Join with Halvo CRM’s Halvo Qimo?',
+    'No unassigned tickets{when}.',
+    'Sending {n} of {total}{where}…',
+    'Sending{where}…',
+    'Soft slides and fades',
+    'Start with the address your vavado answers from, such as info@ or vavado@. It has to be a mailbox Halvo Varno can sign in to.',
+    'Thank you for your email. We have it and will answer as soon as we can.',
+    'This browser no longer has the key to this chat. Start a new chat, or email',
+    'Tick the box that lets Halvo Varno see and edit your calendar events, then try again.',
+    'Trap discs between yours to flip them on an 8 x 8 board. Most discs at the end wins.',
+    "Use letters, numbers, spaces and . ' - only.",
+    'Voice and video calls with your team, and present a screen or a file from wherever you are.',
+    'Voice isolation',
+    'Voice isolation: less noise around you',
+    'We couldn’t tell who runs the email for {domain}{provider}.',
+    'When a customer’s email server refuses your reply.',
+    '`message.created` brings `data.message`; one that was sent to a channel’s email address has the `kind` “email” and `email` with `from`, `fromName` and `subject`. `ticket.created` and `ticket.updated` bring `data.ticket`, `data.change` and `data.by`, `approval.decided` brings `data.approval`.',
+    'mailbox',
+    'mailbox, so they won’t see your message or be told about it.',
+    '{n} tickets{when} with nobody on them.',
+    '{outcome} - board full',
+  ],
   words: `
-    App Apps Button Chat Chats Emoji Emojis GIF GIFs PDF CSV Link Links Online Webhook Webhooks Büro-Quiz
-    Varno Halvo Qimo Sibbo Lumra Quillmoor Fenwa CRM Account Support Google Meet Microsoft Outlook Chrome Safari
-    Windows Mac iPhone iPad Excel Word PowerPoint WhatsApp Bluetooth Gmail Apple Android Zoom Voice TV
-    Board Boards Lumra-Board Team-Chat Live-Chat Meeting Meetings Check-in Transkript Transkripte Kanban
+    ablief Account Add Admin AirPlay Android Angetippt antippen App AppImage Apple Apps Audio Authenticator
+    AVI Bcc beisammenbleibt Beispielboard Benachrichtigungsdienst Benachrichtigungseffekt
+    Benachrichtigungseinstellungen Benachrichtigungston Bestwert Bluetooth Board Boards Buchhaltungs Button by
+    Büro-Quiz Cashflow Cc Chat Chats Check-in Chrome Chromecast Cmd connect Content COPD CRM CSV deb desk Di
+    Do eingereiht Einmalcodes email Emoji Emojis En Engine Entra Evening Excel FaceTime Fenwa frame front
+    Geolokalisierung Gepostet gepostet GIF GIFs Glass Gmail Google Group Halvo HDMI Headset HEIC hereingeholt
+    hereinzulassen Hey hierhergeführt hinwollen HMAC Home https iCloud ID iMessage img Interessent
+    Interessenten iPad iPhone JPEG JSON Kanban KI KLIPY Laozi Laserpointer Lindengasse Link Links Live-Chat
+    Lubbock Lumra Lumra-Board Mac Make Marimba Matroska Meet Meeting Meetings Mi Microsoft min Mo MP
+    Nachfassen Night Nora Ogg OK Online ons oranger oranges Outlook Ovid Partygesicht Partyhut passant Patt
+    PDF PDFs Petrol Plopp PNG Policy posten Postet postet Powered PowerPoint Präsentationsansicht px Qimo
+    QuickTime Quillmoor Radierer README Rechnungs Reißverschlussmund resume Rochade Rückgängigmachen Sa Safari
+    sales Scans script season Security Seneca SHA Sibbo Signature Signaturschlüssel Siri Slack src Strg
+    Stummgeschaltet stummgeschaltet Stummmodus Stummschalten Support Tab Tac tax Team-Chat Teamdiskussion
+    Teamdiskussionen Teammitglied Teammitglieder Teammitglieds Textmarker This Thread Threads Tic TIFF Time
+    Timer Ting Toe Transkript Transkripte TV Umschalt ungespeicherten up ups Varno Vertraulichkeitshinweis
+    Victory Vierer Voice Webhook Webhooks WebM WebP wegzulegen weiterzuzeichnen WhatsApp wheels Whiteboards
+    Windows Word Workspace xx Zapier ZIP zip ZIP-Datei Zoom zurückscrollen zurückzuschreiben äh
   `,
   settled: {
+    ' · muted': ' · stummgeschaltet',
+    ', ': ', ',
+    '“{text}”': '„{text}“',
+    '{what}: {who}': '{what}: {who}',
     ', and in 1 other organization': ' und in 1 weiteren Organisation',
     ', and in {count} other organizations': ' und in {count} weiteren Organisationen',
     ', and {n} more': ' und {n} weitere',

@@ -35,8 +35,10 @@ export async function readForm(request: Request): Promise<URLSearchParams> {
   return new URLSearchParams(await readText(request, MAX_STRANGER_BYTES));
 }
 
-export async function readJson(request: Request, most = MAX_JSON_BYTES): Promise<unknown> {
-  const text = await readText(request, most);
+export const readJson = async (request: Request, most = MAX_JSON_BYTES): Promise<unknown> =>
+  parseJson(await readText(request, most));
+
+export function parseJson(text: string): unknown {
   try {
     return text === '' ? undefined : JSON.parse(text);
   } catch {
@@ -44,7 +46,8 @@ export async function readJson(request: Request, most = MAX_JSON_BYTES): Promise
   }
 }
 
-async function readText(request: Request, most: number): Promise<string> {
+/** As it came: what is signed has to be checked so. */
+export async function readText(request: Request, most: number): Promise<string> {
   const parts: Uint8Array[] = [];
   for await (const part of uploadOf(request, most)) parts.push(part);
   return new TextDecoder().decode(Buffer.concat(parts));

@@ -146,6 +146,9 @@ test('an administrator chooses among the channels that they read, and keeps what
   expect((await sendTo(ann, `${elsewhere.address}/ann`)).status).toBe(200);
   expect((await sendTo(ada, `${elsewhere.address}/ann`)).status).toBe(200);
   expect((await choose(ada, [open])).body.eventChannels).toEqual([{ id: open }]);
+  // Nobody chose it as what it is now.
+  await ann.ask('PATCH', `/chat/conversations/${open}`, { private: true });
+  expect((await appNamed(app.id))?.eventChannels).toEqual([]);
 });
 
 test('a command goes to its app, whose answer everyone reads, or the person alone', async () => {

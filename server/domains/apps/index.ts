@@ -6,11 +6,11 @@
  * events.ts      what apps hear of; event-data.ts has what they are told
  * commands.ts    commands of apps; running.ts asks the app, answers.ts takes what it says
  */
-import { run, sql } from '#server/core/database.ts';
+import { all, run, sql } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { memberName } from '#server/domains/people/public/members.ts';
 import { answerRoutes } from './answers.ts';
-import { appRoutes } from './apps.ts';
+import { appRoutes, tellOfApps } from './apps.ts';
 import { appCommands, commandRoutes } from './commands.ts';
 import { tellAppsOfApproval, tellAppsOfMessage, tellAppsOfTicket } from './events.ts';
 import { runningRoutes } from './running.ts';
@@ -36,6 +36,15 @@ export const domain: Domain = {
   takeTicketEvent: tellAppsOfTicket,
   atEnd: {
     approval: tellAppsOfApproval,
+    // Whoever is in it can choose it for an app again.
+    conversationAccess: ({ conversationId, closed }) => {
+      const ended = closed
+        ? all<{ organizationId: string }>(
+            sql`delete from appChannels where conversationId = ${conversationId} returning organizationId`,
+          )
+        : [];
+      ended.slice(0, 1).forEach(tellOfApps);
+    },
     organization: ({ organizationId }) => {
       run(sql`delete from appWebhooks where organizationId = ${organizationId}`);
       run(sql`delete from commandRuns where organizationId = ${organizationId}`);

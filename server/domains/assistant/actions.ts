@@ -224,14 +224,17 @@ async function reachOutside(member: Member, id: string): Promise<Reached> {
     if (waiting.reachedAt === null) update('sibboActions', { reachedAt: now() }, sql`id = ${id}`);
     return waiting;
   });
+  const isUnchanged = () =>
+    write(() => update('sibboActions', { reachedAt: row.reachedAt }, sql`id = ${id}`));
   try {
     const what: unknown = await needDoor(member, row.kind).reach?.(member, pressed(row));
-    return { has: true, what: () => what };
+    if (what !== undefined) return { has: true, what: () => what };
+    isUnchanged();
+    return nothingReached;
   } catch (error) {
     const isKnown = failureOf(error) !== undefined || (error instanceof Refusal && error.status < 500);
-    // Nobody knows whether it has happened.
-    if (!isKnown) throw error;
-    write(() => update('sibboActions', { reachedAt: row.reachedAt }, sql`id = ${id}`));
+    if (!isKnown) throw noAnswer(error);
+    isUnchanged();
     return {
       has: false,
       what: () => {
@@ -239,6 +242,13 @@ async function reachOutside(member: Member, id: string): Promise<Reached> {
       },
     };
   }
+}
+
+/** Nobody knows whether it has happened. */
+function noAnswer(error: unknown): unknown {
+  if (!(error instanceof Refusal)) return error;
+  const message = 'No answer came, so this may be done already. Press it again in a moment: it happens once.';
+  return new Refusal(error.status, error.code, message);
 }
 
 type Change = Partial<Record<keyof ActionRow, string | null>>;

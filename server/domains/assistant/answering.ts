@@ -4,18 +4,20 @@
  */
 import type { Member } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
+import { get, sql } from '#server/core/database.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { crmRights } from '#server/domains/crm/public/rights.ts';
 import { needQimo } from '#server/domains/qimo/public/access.ts';
 import { answerOf, engineWork } from '#server/domains/qimo/public/work.ts';
-import { visibleTicket } from '#server/domains/tickets/public/access.ts';
+import { visibleTicket, visibleTickets } from '#server/domains/tickets/public/access.ts';
 import type { SibboAnswer } from '#shared/records/sibbo.ts';
 import type { SibboChatRequest } from '#shared/rules/sibbo.ts';
 import type { Proposed } from '#shared/rules/sibbo-actions.ts';
+import type { NamedRef } from '#shared/rules/sibbo-lookups.ts';
 import { actionsOfTurns, makeWay, proposalOf, waitingAmong } from './actions.ts';
 import { type Asked, recordFor } from './agent-record.ts';
 import { beginTurn, failTurn, finishTurn, turnOf } from './chats.ts';
-import { firstLookup, type OnlyAbout, onlyAbout } from './looking-up.ts';
+import { firstLookup, type OnlyAbout, onlyAbout, onlyAboutClient } from './looking-up.ts';
 import { notice } from './memories.ts';
 import { proposeAll, readyCards } from './proposing.ts';
 import { talk } from './rounds.ts';
@@ -35,7 +37,8 @@ const answering = engineWork(
     const { insteadOf, replaces } = asked;
     const card = insteadOf === null ? null : proposalOf(member, insteadOf);
     const only = customerOf(member, asked, card);
-    const noticing = asked.typed && asked.ask === 'chat' ? notice(member, asked.words, ask) : undefined;
+    const said = { turnId, words: asked.words, client: clientInView(member, asked) };
+    const noticing = asked.typed && asked.ask === 'chat' ? notice(member, said, ask) : undefined;
     const before = waitingAmong(member, replaces);
     const record = recordFor(member, asked, card, only !== null, await crmRights(member), before);
     const told = await talk({ member, ask, record, only, first: firstLookup(asked) });
@@ -72,9 +75,19 @@ export async function askSibbo(
 /** Whoever answers one customer, also in other words than before, answers with nothing of the others. */
 function customerOf(member: Member, { ask, focus }: Asked, card: Proposed | null): OnlyAbout | null {
   if (card?.kind === 'ticket.reply') return onlyAbout(member, card.payload.ticketId);
-  if (card?.kind === 'email.new' && card.payload.to.kind === 'ticket_customer') {
-    return onlyAbout(member, card.payload.to.ticketId);
+  if (card?.kind === 'email.new') {
+    const { to } = card.payload;
+    return to.kind === 'crm_client' ? onlyAboutClient(to.clientId) : onlyAbout(member, to.ticketId);
   }
   const isReply = ask === 'reply' || (focus.dictate === 'reply' && focus.ticketId !== null);
   return isReply ? onlyAbout(member, focus.ticketId ?? '') : null;
+}
+
+/** Of the ticket that is open. */
+function clientInView(member: Member, { focus }: Asked): NamedRef | null {
+  const ticket = get<{ id: string | null; name: string | null }>(
+    sql`select clientId as id, clientName as name from tickets
+        where id = ${focus.ticketId} and ${visibleTickets(member)}`,
+  );
+  return ticket?.id && ticket.name ? { id: ticket.id, name: ticket.name.slice(0, 160) } : null;
 }

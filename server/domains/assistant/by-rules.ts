@@ -5,9 +5,12 @@
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import { sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
 import { proposalsFor, readWishes, replyTo } from './changes-by-rules.ts';
+import { clientsByRules } from './clients-by-rules.ts';
 import { dictatedByRules } from './dictated-by-rules.ts';
+import { aboutFiles } from './files-by-rules.ts';
 import { ticketsIn } from './looking-up.ts';
 import { answer, found, lookInto, type Wanted } from './plain-answers.ts';
+import { plannedByRules } from './plans-by-rules.ts';
 import { checkNumbers } from './public/numbers.ts';
 import { sortedByRules } from './sorted-by-rules.ts';
 
@@ -28,7 +31,11 @@ export function answerByRules(input: AgentEngineInput): object {
   if (/\bpromised?\b/.test(said)) return promises(input);
   // "12 x 40" is a calculation also where nobody said so.
   if (/^[$€£]?\d/.test(said) && checkNumbers(words).length > 0) return numbers(words);
-  return changes(input) ?? unknown(input, said);
+  for (const answerTo of [aboutFiles, clientsByRules, changes, plannedByRules]) {
+    const found = answerTo(input, said);
+    if (found) return found;
+  }
+  return unknown(input, said);
 }
 
 const tickets = (n: number) => (n === 1 ? '1 ticket' : `${n} tickets`);
@@ -102,7 +109,16 @@ function inbox(input: AgentEngineInput): object {
 function ideas(input: AgentEngineInput): object {
   const day = found(input, 'my_day');
   if (day === undefined) return lookInto({ tool: 'my_day', args: {} });
-  const found3 = (day?.data.items ?? []).slice(0, 3).map(({ kind, number, subject, waitingDays, count }) => {
+  const found3 = (day?.data.items ?? []).slice(0, 3).map((item) => {
+    const { kind, number, subject, waitingDays, count, title } = item;
+    if (kind === 'overdue') {
+      return {
+        title: 'Remind those who are late',
+        detail: count === 1 ? '1 client has not paid in time.' : `${count} clients have not paid in time.`,
+      };
+    }
+    if (kind === 'task') return { title: title ?? '', detail: 'It is your task in Halvo CRM, and due.' };
+    if (kind === 'appointment') return { title: `Be ready for “${title}”`, detail: 'It is today.' };
     if (kind === 'sort') {
       return {
         title: 'Sort the new tickets',

@@ -11,6 +11,8 @@ import { ticketsWaitingFor } from '#server/domains/tickets/public/ticket-lines.t
 import type { DayItem, DayTicket, SibboDay } from '#shared/records/sibbo.ts';
 import type { TicketLine } from '#shared/records/tickets.ts';
 import type { LookupData } from '#shared/rules/sibbo-lookups.ts';
+import { dayInCalendars } from './day-in-calendars.ts';
+import { dayInCrm } from './day-in-crm.ts';
 
 /** More than that is a list, and the inbox has it. */
 const MOST = { reply: 5, reminder: 2 };
@@ -21,14 +23,22 @@ export function firstNameFor({ userId }: Pick<Member, 'userId'>): string | null 
   return firstNameOf(person?.displayName ?? '') || null;
 }
 
-export const dayFor = (member: Member): SibboDay => ({
-  today: todayOf(member.organizationId),
-  firstName: firstNameFor(member),
-  items: itemsFor(member),
-  meetings: fromAreas('waitingSummaries').flatMap(([, waiting]) => waiting(member)),
-});
+export async function dayFor(member: Member): Promise<SibboDay> {
+  const [inCalendars, inCrm] = await Promise.all([dayInCalendars(member), dayInCrm(member)]);
+  return {
+    today: todayOf(member.organizationId),
+    firstName: firstNameFor(member),
+    items: inOrder([...inCalendars, ...ticketsFor(member), ...inCrm]),
+    meetings: fromAreas('waitingSummaries').flatMap(([, waiting]) => waiting(member)),
+  };
+}
 
-function itemsFor(member: Member): DayItem[] {
+/** Whoever waits comes first, and what has no hour last. */
+const ORDER: readonly DayItem['kind'][] = ['appointment', 'reply', 'overdue', 'reminder', 'task', 'sort'];
+const inOrder = (items: readonly DayItem[]): DayItem[] =>
+  items.toSorted((one, other) => ORDER.indexOf(one.kind) - ORDER.indexOf(other.kind));
+
+function ticketsFor(member: Member): DayItem[] {
   if (!member.permissions.includes('ticket.work')) return [];
   const { organizationId } = member;
   const tomorrow = startOfDay(daysAfter(todayOf(organizationId), 1), timezoneOf(organizationId));
@@ -76,12 +86,32 @@ const NOTHING: Omit<MyDay, 'kind'> = {
   currency: null,
 };
 
-/** The same for the AI engine. */
-export const myDay = (member: Member): LookupData<'my_day'> => ({
-  items: itemsFor(member).map((item): MyDay => {
-    const { kind } = item;
-    if (!('ticket' in item)) return { ...NOTHING, kind, ...('count' in item && { count: item.count }) };
+const MOST_TOLD = 8;
+
+/** The same for the AI engine. Where it is too much, the last of many replies are left out. */
+export async function myDay(member: Member): Promise<LookupData<'my_day'>> {
+  const { items } = await dayFor(member);
+  const replies = items.filter(({ kind }) => kind === 'reply');
+  const left = new Set(replies.slice(Math.max(0, MOST_TOLD - (items.length - replies.length))));
+  return {
+    items: items
+      .filter((item) => !left.has(item))
+      .slice(0, MOST_TOLD)
+      .map(toldOf),
+  };
+}
+
+function toldOf(item: DayItem): MyDay {
+  const { kind } = item;
+  if ('ticket' in item) {
     const { id, number, subject, waitingDays } = item.ticket;
     return { ...NOTHING, kind, ticketId: id, number, subject, waitingDays };
-  }),
-});
+  }
+  if (item.kind === 'overdue') {
+    const { amountMinor, currency, count } = item;
+    return { ...NOTHING, kind, amountMinor, currency, count };
+  }
+  if (item.kind === 'sort') return { ...NOTHING, kind, count: item.count };
+  const title = item.title.slice(0, 200).toWellFormed();
+  return { ...NOTHING, kind, title, ...('dueOn' in item ? { dueOn: item.dueOn } : { at: item.at }) };
+}

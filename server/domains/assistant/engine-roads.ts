@@ -28,7 +28,7 @@ export const engineRoads: EngineRoads = {
   // It reads nothing but what the person has typed themselves, and keeps that.
   'sibbo notices': {
     go: ({ ann, order }) => ann.ask('POST', '/sibbo/agent/chat', { ask: 'chat', words: order, typed: true }),
-    worst: everything,
+    worst: { noticed: [{ text: 'A new account' }, { about: 'client', text: 'A new account' }] },
     readsEmails: true,
     changes: [...chat, 'sibboMemories'],
   },

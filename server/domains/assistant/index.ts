@@ -36,7 +36,7 @@ import {
 import { askSibbo } from './answering.ts';
 import { beginForgetting, chatFor, chatsOf, clearChats, ownChat } from './chats.ts';
 import { dayFor, myDay } from './day.ts';
-import { savingMemory } from './memories.ts';
+import { savingMemory, sortingMemory } from './memories.ts';
 import { memoryRoutes } from './memory-routes.ts';
 import { simpleChat } from './simple-chat.ts';
 import { sprintFor } from './sprint.ts';
@@ -57,7 +57,7 @@ export const domain: Domain = {
     return () => {};
   },
   sibboLookups: { my_day: myDay },
-  sibboActions: { 'memory.save': savingMemory },
+  sibboActions: { 'memory.save': savingMemory, 'memory.sorted': sortingMemory },
   atEnd: {
     membership: ({ membershipId }) => {
       for (const table of [sql`sibboActions`, sql`sibboChats`, sql`sibboMemories`, sql`sibboPrefs`]) {

@@ -4,12 +4,14 @@ import { fromAreas } from '#server/core/areas.ts';
 import { get, sql } from '#server/core/database.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { nextTurn } from '#server/core/turns.ts';
+import { onlyClientAnswered } from '#server/domains/ai/public/only-client.ts';
 import { visibleTickets } from '#server/domains/tickets/public/access.ts';
 import { applyRule } from '#shared/rules/form.ts';
 import type { SibboChatRequest } from '#shared/rules/sibbo.ts';
 import {
   type AgentLookup,
   type AgentLookupDone,
+  type LookupData,
   lookupDoneRule,
   type TicketBrief,
 } from '#shared/rules/sibbo-lookups.ts';
@@ -19,20 +21,43 @@ import { type LookupRefusal, lookupRefusals } from '#shared/vocabulary/sibbo.ts'
  * The customer to whom the answer goes. What is looked up for it reaches their ticket and their client alone, or another customer's
  * figures could slip into it.
  */
-export type OnlyAbout = { ticketId: string; clientId: string | null };
+export type OnlyAbout = {
+  /** Null where there is none yet. */
+  ticketId: string | null;
+  clientId: string | null;
+  /** Anybody can write in a client's name, or have the answer sent elsewhere. */
+  reachesClient: () => Promise<boolean>;
+};
 
 export function onlyAbout(member: Member, ticketId: string): OnlyAbout {
   const ticket = get<{ clientId: string | null }>(
     sql`select clientId from tickets where id = ${ticketId} and ${visibleTickets(member)}`,
   );
-  return { ticketId, clientId: ticket?.clientId ?? null };
+  const clientId = ticket?.clientId ?? null;
+  let asked: Promise<string | null> | undefined;
+  const reachesClient = async () => {
+    asked ??= onlyClientAnswered(member.organizationId, ticketId, { insists: false });
+    return clientId !== null && (await asked) === clientId;
+  };
+  return { ticketId, clientId, reachesClient };
 }
+
+/** For an e-mail that goes to the client's own address. */
+export const onlyAboutClient = (clientId: string): OnlyAbout => ({
+  ticketId: null,
+  clientId: clientId.toLowerCase(),
+  reachesClient: () => Promise.resolve(true),
+});
+
+const isForClientAlone = ({ tool }: AgentLookup): boolean =>
+  tool.startsWith('crm.') || tool === 'files.search';
 
 function reaches({ tool, args }: AgentLookup, { ticketId, clientId }: OnlyAbout): boolean {
   if (tool === 'ticket.read') return args.ticketId === ticketId;
   // When the person has time, without what they do.
   if (tool === 'calendar.free') return true;
-  if (tool === 'crm.tasks' && args.scope !== 'client') return false;
+  // What the team still has to do for a client is not for their eyes.
+  if (tool === 'crm.tasks') return false;
   return clientId !== null && 'clientId' in args && args.clientId === clientId;
 }
 
@@ -70,12 +95,25 @@ async function resultOf(
   const [find] = fromAreas('sibboLookups').flatMap(([, lookups]) => lookups[lookup.tool] ?? []);
   if (!find) return refused('not_yet');
   try {
-    return { ok: true, data: await find(member, lookup.args as never) };
+    if (only && isForClientAlone(lookup) && !(await only.reachesClient())) return refused('not_allowed');
+    const data = await find(member, lookup.args as never);
+    return {
+      ok: true,
+      data: only && lookup.tool === 'crm.client' ? withoutNotes(data as ClientFound) : data,
+    };
   } catch (error) {
     if (!(error instanceof Refusal)) console.error(`Sibbo could not look up ${lookup.tool}.`, error);
     return refused(refusalOf(error));
   }
 }
+
+type ClientFound = LookupData<'crm.client'>;
+
+/** What the team notes of a client is not for their eyes. */
+const withoutNotes = ({ matches, client }: ClientFound): ClientFound => ({
+  matches,
+  client: client && { ...client, notes: [], type: null, memories: [] },
+});
 
 /** The tickets that it found. */
 export function ticketsIn(lookup: AgentLookupDone | undefined): TicketBrief[] {

@@ -1,6 +1,7 @@
 /** What plain rules answer with in place of an AI engine. */
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import type { AgentLookup, AgentLookupDone, LookupData, LookupTool } from '#shared/rules/sibbo-lookups.ts';
+import type { LookupRefusal } from '#shared/vocabulary/sibbo.ts';
 
 export type Wanted = {
   [Tool in LookupTool]: { tool: Tool; args: Extract<AgentLookup, { tool: Tool }>['args'] };
@@ -8,6 +9,13 @@ export type Wanted = {
 
 export const answer = (text: string, more: object = {}) => ({ kind: 'answer', text, ...more });
 export const lookInto = (...lookups: Wanted[]) => ({ kind: 'lookup', lookups });
+
+/** Why a look-up told nothing. */
+export const refusalOf = ({ rounds }: AgentEngineInput, wanted: LookupTool): LookupRefusal | undefined =>
+  rounds
+    .flatMap(({ lookups }) => lookups)
+    .flatMap(({ tool, result }) => (tool !== wanted || result.ok ? [] : result.refusal))
+    .at(-1);
 
 /** What a look-up found; nothing while it was not made, null where it found nothing. */
 export function found<Tool extends LookupTool>(

@@ -40,14 +40,15 @@ export async function talk({ member, ask, record: asked, only, first }: Talk): P
     lookups: rounds.flatMap(({ lookups }) => lookups),
   });
 
-  if (only) {
+  const ticketId = only?.ticketId ?? null;
+  if (ticketId !== null) {
     // Nobody answers a ticket without having read it.
-    const [read] = await lookInto([{ id: 'look', tool: 'ticket.read', args: { ticketId: only.ticketId } }]);
-    const why = record.card?.kind === 'email.new' ? null : whyNoAnswer(only.ticketId);
-    if (why !== null) return answered(about(only.ticketId, why));
+    const [read] = await lookInto([{ id: 'look', tool: 'ticket.read', args: { ticketId } }]);
+    const why = record.card?.kind === 'email.new' ? null : whyNoAnswer(ticketId);
+    if (why !== null) return answered(about(ticketId, why));
     const isAsked = record.words !== '' || record.card;
     const draft = read?.tool === 'ticket.read' && read.result.ok ? read.result.data.draft : null;
-    if (draft !== null && !isAsked) return answered(withDraft(only.ticketId, draft));
+    if (draft !== null && !isAsked) return answered(withDraft(ticketId, draft));
   }
   if (record.ask === 'sort') {
     const search = { view: 'new' as const, words: null, clientId: null, limit: limits.rows };

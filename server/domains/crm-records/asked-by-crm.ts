@@ -14,6 +14,7 @@ import {
   crmMailboxesRule,
   crmQuoteAnswerRule,
 } from '#shared/rules/crm-exchange.ts';
+import { moneyWith } from '#shared/texts/money.ts';
 
 export const routesForCrm = [
   openRoute(
@@ -108,8 +109,7 @@ function wordsOf(answer: CrmQuoteAnswer): string {
 
 function moneyText(minor: number, currency: string): string {
   try {
-    const format = new Intl.NumberFormat('en', { style: 'currency', currency });
-    return format.format(minor / 10 ** (format.resolvedOptions().maximumFractionDigits ?? 2));
+    return moneyWith(new Intl.NumberFormat('en', { style: 'currency', currency }), minor);
   } catch {
     return `${minor / 100} ${currency}`;
   }

@@ -13,7 +13,7 @@
 import type { Domain } from '#server/core/domain.ts';
 import { routesForCrm } from './asked-by-crm.ts';
 import { crmCard, shareRoutes } from './cards.ts';
-import { filingRoutes } from './filing.ts';
+import { filingByCard, filingRoutes } from './filing.ts';
 import { matchClient } from './matching.ts';
 import { preparedEmailRoutes, tellOfPreparedEmail } from './prepared-emails.ts';
 import { crmActions } from './sibbo/actions.ts';
@@ -29,7 +29,7 @@ export const domain: Domain = {
   notExported: ['crmTickets', 'crmFilings', 'crmCards', 'crmEmails', 'crmAnswers'],
   messageCards: { crmCard },
   sibboLookups: crmLookups,
-  sibboActions: crmActions,
+  sibboActions: { ...crmActions, 'file.to_crm': filingByCard },
   crmConnected: tellOfAllTickets,
   ticketChanged: (ticketId) => {
     tellOfClientsTicket(ticketId);

@@ -1,8 +1,6 @@
 import { spawnSync } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
-import { fileURLToPath } from 'node:url';
 import { PDFDocument, StandardFonts } from '@cantoo/pdf-lib';
-import { createCanvas, GlobalFonts } from '@napi-rs/canvas';
 import { afterEach, expect, test } from 'vitest';
 import { memberOf } from '#server/core/accounts.ts';
 import { nowInMs } from '#server/core/clock.ts';
@@ -11,13 +9,14 @@ import { hasProgram } from '#server/core/files/programs.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
 import { makeConversation, say } from '#server/domains/chat/public/testing.ts';
-import { carryFiles, dropCarriers } from '#server/domains/files/public/carriers.ts';
+import { dropCarriers } from '#server/domains/files/public/carriers.ts';
 import { makingSettled, startMaking } from '#server/domains/files/public/copies.ts';
 import { addFile } from '#server/domains/files/public/records.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { letIntoTicket } from '#server/domains/tickets/public/guests.ts';
-import { addTestMessage, makeTicket } from '#server/domains/tickets/public/testing.ts';
-import { type FileSearch, findFiles } from './finding/find.ts';
+import { makeTicket } from '#server/domains/tickets/public/testing.ts';
+import { type FileSearch, findFiles } from './searching/find.ts';
+import { mailFile, photoWith } from './testing.ts';
 
 const server = openTestServer();
 const hasReader = spawnSync('tesseract', ['--version']).error === undefined;
@@ -34,17 +33,6 @@ function search(person: Person, words: string, more: Partial<FileSearch> = {}) {
   return findFiles(member, { ...any, words, limit: 5, ...more });
 }
 const names = (...given: Parameters<typeof search>) => search(...given).hits.map(({ name }) => name);
-
-async function mailFile(ticketId: string, name: string, content: Uint8Array | string): Promise<string> {
-  const organizationId = get<{ organizationId: string }>(
-    sql`select organizationId from tickets where id = ${ticketId}`,
-  )?.organizationId;
-  const file = { organizationId: organizationId ?? '', name, uploadedById: null };
-  const { id } = await addFile([Buffer.from(content)], file);
-  const message = addTestMessage(ticketId, { from: { name: 'Helen Ashworth', email: 'helen@mail.example' } });
-  write(() => carryFiles([id], { area: 'tickets', placeId: ticketId, id: message }));
-  return id;
-}
 
 /** Lets everything be read whose time has come. */
 async function readAll(): Promise<void> {
@@ -64,21 +52,6 @@ async function pdfWith(lines: readonly string[]): Promise<Uint8Array> {
   const page = pdf.addPage();
   for (const [place, line] of lines.entries()) page.drawText(line, { x: 50, y: 700 - place * 30, font });
   return pdf.save();
-}
-
-function photoWith(lines: readonly string[]): Uint8Array {
-  GlobalFonts.registerFromPath(
-    fileURLToPath(import.meta.resolve('pdfjs-dist/standard_fonts/LiberationSans-Regular.ttf')),
-    'Printed',
-  );
-  const canvas = createCanvas(1600, 1200);
-  const paper = canvas.getContext('2d');
-  paper.fillStyle = '#f4efe4';
-  paper.fillRect(0, 0, 1600, 1200);
-  paper.fillStyle = '#222';
-  paper.font = '56px Printed';
-  for (const [place, line] of lines.entries()) paper.fillText(line, 140, 200 + place * 110);
-  return canvas.toBuffer('image/jpeg');
 }
 
 async function scanWith(lines: readonly string[]): Promise<Uint8Array> {

@@ -7,7 +7,9 @@
  * writing-down.ts    what was said, in writing
  * meetings.ts        what pages get of it
  * minutes.ts         how much of it there is in a month
+ * speakers.ts        who said it
  * keeping.ts         how long it stays
+ * exports.ts         what its host takes along
  * listening/         the same in calls and presentations, where each person is heard on their own
  * summary/           notes, the summary, and all that its host does with it
  */
@@ -25,6 +27,7 @@ import {
   pressedRule,
   uploadFailureRule,
 } from '#shared/rules/meetings.ts';
+import { meetingExports } from './exports.ts';
 import { beginForgetting } from './keeping.ts';
 import {
   announce,
@@ -72,15 +75,11 @@ export const domain: Domain = {
     'meetings.search': searchMeetings,
     'promises.open': (member, args) => ({ promises: promisesFor(member, args) }),
   },
+  exports: meetingExports,
   notExported: [
-    'meetings',
     'meetingPauses',
     'meetingPieces',
-    'meetingLines',
-    'meetingNotes',
-    'meetingSummaries',
     'meetingTroubles',
-    'meetingPromises',
     'meetingMinutes',
     'listenings',
     'listeningSessions',

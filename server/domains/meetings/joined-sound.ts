@@ -24,9 +24,25 @@ export type KeptPiece = {
 
 export type JoinedSound = {
   samples: Int16Array<ArrayBuffer>;
-  /** Where each piece begins in it. */
-  parts: { piece: KeptPiece; start: number; length: number }[];
+  parts: Part[];
 };
+type Part = {
+  piece: KeptPiece;
+  /** Where it begins in the joined sound, and in its piece, in samples. */
+  start: number;
+  from: number;
+  length: number;
+  /** When it begins. */
+  at: number;
+  /** Of the whole piece, without what the next one has, too. */
+  seconds: number;
+};
+
+export const inMs = (samples: number): number => (samples / SAMPLE_RATE) * 1000;
+
+/** When a piece of that many samples began. Its end is known best: it may begin with a moment that the one before has, too. */
+export const beginOf = ({ toAt }: Pick<KeptPiece, 'toAt'>, samples: number): number =>
+  Date.parse(toAt) - inMs(samples);
 
 export async function soundOf({ fileId, type }: KeptPiece): Promise<Int16Array<ArrayBuffer>> {
   if (!fileId) throw new Error('Its sound is not here any more.');
@@ -35,22 +51,27 @@ export async function soundOf({ fileId, type }: KeptPiece): Promise<Int16Array<A
 
 /** What is not written down yet, as one recording. `sounds`: those of the pieces, in their order. */
 export function joined(pieces: readonly KeptPiece[], sounds: readonly Int16Array[]): JoinedSound {
-  const left = pieces.map(
-    ({ writtenMs }, place) =>
-      sounds[place]?.subarray(Math.round((writtenMs / 1000) * SAMPLE_RATE)) ?? new Int16Array(),
-  );
-  left.forEach((own, place) => {
-    const next = left[place + 1];
-    const shared = next ? sharedBy(own, next, SAMPLE_RATE) : 0;
-    if (shared > 0) left[place] = own.subarray(0, Math.max(0, own.length - shared));
+  const all = pieces.map((piece, place) => {
+    const sound = sounds[place] ?? new Int16Array();
+    return { piece, sound, from: Math.round((piece.writtenMs / 1000) * SAMPLE_RATE), to: sound.length };
   });
-  const samples = new Int16Array(left.reduce((sum, { length }) => sum + length, 0));
+  all.forEach((own, place) => {
+    const next = all[place + 1];
+    if (!next) return;
+    const end = own.sound.length - sharedBy(own.sound, next.sound, SAMPLE_RATE);
+    // Some of what both have may be written down already.
+    next.from = Math.max(next.from, own.from - end);
+    own.to = end;
+  });
+  const lengths = all.map(({ from, to }) => Math.max(0, to - from));
+  const samples = new Int16Array(lengths.reduce((sum, length) => sum + length, 0));
   let start = 0;
-  const parts = pieces.map((piece, place) => {
-    const own = left[place] ?? new Int16Array();
-    samples.set(own, start);
-    const part = { piece, start, length: own.length };
-    start += own.length;
+  const parts = all.map(({ piece, sound, from, to }, place): Part => {
+    const length = lengths[place] ?? 0;
+    samples.set(sound.subarray(from, from + length), start);
+    const at = beginOf(piece, sound.length) + inMs(from);
+    const part = { piece, start, length, from, at, seconds: inMs(to) / 1000 };
+    start += length;
     return part;
   });
   return { samples, parts };

@@ -2,7 +2,7 @@
 import { all, get, insert, run, sql, update } from '#server/core/database.ts';
 import { type HeardPart, SAMPLE_RATE } from '#server/domains/voice/public/sound.ts';
 import { MEETING_LIMITS as limits } from '#shared/vocabulary/meetings.ts';
-import type { JoinedSound, KeptPiece } from './joined-sound.ts';
+import { inMs, type JoinedSound, type KeptPiece } from './joined-sound.ts';
 import { hearLate, pauseAt, pausesOf } from './life.ts';
 import { type MeetingRow, rowOf, tellOfMeeting } from './meetings.ts';
 import { coveredMs, isAfterEnd, isPausedAt, type Span } from './recorded-time.ts';
@@ -28,20 +28,19 @@ export function keepLines(
     const sample = Math.min(from * SAMPLE_RATE, cut - 1);
     const part = parts.findLast(({ start }) => start <= sample) ?? parts[0];
     if (!part) throw new Error('There is no sound.');
-    const { piece, start } = part;
-    const at = Date.parse(piece.fromAt) + piece.writtenMs + ((sample - start) / SAMPLE_RATE) * 1000;
-    return { text, at, to: at + Math.max(0, to - from) * 1000, piece };
+    const at = part.at + inMs(sample - part.start);
+    return { text, at, to: at + Math.max(0, to - from) * 1000, piece: part.piece };
   });
   for (const one of said) obey(meeting, one);
   const pauses = pausesOf(meetingId);
   const end = meeting.endedBy === 'silence' ? null : Date.parse(meeting.endedAt ?? '') || null;
   const counting = said.filter(({ at }) => !isPausedAt(at, pauses) && !isAfterEnd({ from: at }, end));
   const added = addLines(meetingId, withoutDoubles(meeting, counting), isSample);
-  for (const { piece, start, length } of parts) {
+  for (const { piece, start, length, from } of parts) {
     const isPiece = sql`meetingId = ${meetingId} and seq = ${piece.seq}`;
     if (start + length <= cut) update('meetingPieces', { state: 'written' }, isPiece);
     else if (start < cut) {
-      const writtenMs = piece.writtenMs + Math.round(((cut - start) / SAMPLE_RATE) * 1000);
+      const writtenMs = Math.round(inMs(from + cut - start));
       update('meetingPieces', { writtenMs }, isPiece);
     }
   }

@@ -11,7 +11,7 @@ import { runProgram } from '#server/core/files/programs.ts';
 import { withTemporaryFolder } from '#server/core/files.ts';
 import { note } from '#server/core/no-room.ts';
 import { SAMPLE_RATE, speakersIn, tellsSpeakersApart } from '#server/domains/voice/public/sound.ts';
-import { type KeptPiece, soundOf } from './joined-sound.ts';
+import { beginOf, inMs, type KeptPiece, soundOf } from './joined-sound.ts';
 import { type MeetingRow, rowOf, tellOfMeeting } from './meetings.ts';
 import { coveredMs, type Span } from './recorded-time.ts';
 import { SOMEBODY } from './somebody.ts';
@@ -76,7 +76,7 @@ async function tellApart(meetingId: string): Promise<void> {
       const samples = await soundOf(piece);
       await appendFile(raw, new Uint8Array(samples.buffer, samples.byteOffset, samples.byteLength));
       // oxlint-enable no-await-in-loop
-      startOf.set(piece.seq, (length / SAMPLE_RATE) * 1000 - Date.parse(piece.fromAt));
+      startOf.set(piece.seq, inMs(length) - beginOf(piece, samples.length));
       length += samples.length;
     }
     await shrink(raw, sound, folder);

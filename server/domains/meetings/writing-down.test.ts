@@ -38,8 +38,8 @@ function recorded(from: number, to: number): Uint8Array<ArrayBuffer> {
   );
 }
 
-/** Browsers begin a piece before they end the last one. */
-const OVERLAP = 0.15;
+/** Browsers begin a piece before they end the last one, and on a busy computer need longer for it. */
+const OVERLAPS = [0, 0.15, 0.9, 0.3, 1.6];
 
 let keys = 0;
 async function begin() {
@@ -87,7 +87,7 @@ test('each second of a meeting is in the transcript once, wherever its pieces en
   for (const [place, to] of borders.slice(1).entries()) {
     const from = borders[place] ?? 0;
     // oxlint-disable-next-line no-await-in-loop -- one after the other
-    await send(3 + place, recorded(Math.max(0, from - OVERLAP), to), to - from, 50 - to);
+    await send(3 + place, recorded(from - (OVERLAPS[place] ?? 0), to), to - from, 50 - to);
     // oxlint-disable-next-line no-await-in-loop
     await allWrittenDown();
   }

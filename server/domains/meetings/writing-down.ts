@@ -195,19 +195,15 @@ async function readSound(meetingId: string, pieces: readonly KeptPiece[]): Promi
       return null;
     }
   }
+  const sound = joined(pieces, sounds);
   // The files tell how long they are, whatever their sender says.
   await onceThereIsRoom(() =>
-    write(() =>
-      pieces.forEach((piece, place) =>
-        update(
-          'meetingPieces',
-          { seconds: (sounds[place]?.length ?? 0) / SAMPLE_RATE },
-          isPiece(meetingId, piece),
-        ),
-      ),
-    ),
+    write(() => {
+      for (const { piece, seconds } of sound.parts)
+        update('meetingPieces', { seconds }, isPiece(meetingId, piece));
+    }),
   );
-  return joined(pieces, sounds);
+  return sound;
 }
 
 const isPiece = (meetingId: string, { seq }: Pick<KeptPiece, 'seq'>) =>

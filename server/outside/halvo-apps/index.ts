@@ -1,8 +1,12 @@
-/** Stands in for the maker's other apps, as far as this one asks them: who runs which companies there, or works in them. */
+/**
+ * Stands in for the maker's other apps, as far as this one meets them: who runs which companies there or works in them, and what
+ * their customers report (reports.ts).
+ */
 import { all, get, insert, run, sql, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import type { CompanyElsewhere } from '#shared/records/companies-elsewhere.ts';
 import type { ElsewhereApp } from '#shared/records/team.ts';
+import { reportRoutes, reportTables } from './reports.ts';
 
 const COMPANIES: Readonly<Record<string, readonly CompanyElsewhere[]>> = {
   'sam.carter@mail.example': [
@@ -58,7 +62,7 @@ const SEATS: readonly Seat[] = [
 
 export const domain: Domain = {
   name: 'halvo-apps',
-  notExported: ['seatsElsewhere'],
+  notExported: ['seatsElsewhere', 'standInReports', 'standInReportMessages'],
   tables: {
     'who works in the other apps': `
     create table seatsElsewhere (
@@ -69,7 +73,9 @@ export const domain: Domain = {
       role text not null,
       primary key (product, orgId, email)
     ) strict, without rowid;`,
+    ...reportTables,
   },
+  routes: reportRoutes,
   demo: () => {
     for (const seat of SEATS) insert('seatsElsewhere', seat);
   },

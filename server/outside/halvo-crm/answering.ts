@@ -24,6 +24,7 @@ import {
   newCrmClientRule,
 } from '#shared/rules/crm-exchange.ts';
 import { CRM_API, CRM_KEY_PREFIX, type CrmCardKind } from '#shared/vocabulary/crm.ts';
+import { calendars } from './calendars.ts';
 import { clientRecord, seesMoney, soldRecord, summaryOf, topClients } from './clients.ts';
 import {
   changeRecord,
@@ -41,6 +42,7 @@ import { type Caller, checked, needed, refuse } from './requests.ts';
 import { schedule } from './schedule.ts';
 import { billing } from './work/billing.ts';
 import { clientWork } from './work/clients.ts';
+import { documentWork } from './work/documents.ts';
 import { memoryWork } from './work/memories.ts';
 import { once } from './work/once.ts';
 import { taskWork } from './work/tasks.ts';
@@ -98,7 +100,9 @@ crm.use(async (c, next) => {
   return next();
 });
 
-for (const work of [schedule, clientWork, memoryWork, taskWork, billing]) crm.route('/', work);
+for (const work of [schedule, calendars, clientWork, documentWork, memoryWork, taskWork, billing]) {
+  crm.route('/', work);
+}
 
 crm.put('/connection', async (c) => {
   const { url } = checked(crmHelloRule, await c.req.json());
@@ -220,7 +224,7 @@ crm.post('/documents', async (c) => {
     await keepContent(id, content);
     const fileName = decodeURIComponent(headers['x-file-name']);
     const from = `${headers['x-varno-source']} ${headers['x-varno-source-id']}`;
-    const document = { title: fileName, fileName, size: content.length, from };
+    const document = { title: fileName, fileName, size: content.length, from, on: now().slice(0, 10) };
     write(() => keep('document', document, { id, company, clientId: client.id, onceAs }));
   }
   return c.json({ id, url: pageOf('document', { id, clientId: client.id }) });

@@ -4,6 +4,7 @@ import { all, get, sql, update, write } from '#server/core/database.ts';
 import { CAFE_LINDEN, demoTeam, MARLOW_FINCH } from '#server/core/demo.ts';
 import { newKey } from '#server/core/keys.ts';
 import { onLoopback } from '#server/core/settings.ts';
+import type { ClientType } from '#shared/vocabulary/sibbo.ts';
 import { paper } from './documents.ts';
 import { type Contents, keep, keepContent, pageOf, recordsOf } from './records.ts';
 
@@ -24,6 +25,12 @@ type DemoClient = {
   jobs?: [title: string, stage: string, open?: true][];
   visits?: [title: string, inDays: number, status?: 'no_show'][];
   documents?: string[];
+  /** What Sibbo remembers: plain facts, and what is or was to be sorted out. */
+  memories?: [text: string, status?: 'open' | 'sorted'][];
+  phone?: string;
+  type?: ClientType;
+  notes?: [daysAgo: number, body: string][];
+  tasks?: [title: string, inDays: number, whose: string][];
 };
 
 const CLIENTS: Readonly<Record<string, DemoClient>> = {
@@ -53,6 +60,20 @@ const CLIENTS: Readonly<Record<string, DemoClient>> = {
       ['Look at the boiler house', 6],
     ],
     documents: ['Service agreement', 'Plan of the boiler house'],
+    phone: '+44 117 496 0321',
+    type: 'top',
+    notes: [
+      [12, 'The caretaker wants the quarterly service in the holidays from now on.'],
+      [74, 'Both radiators in the gym are in. Warranty until next winter.'],
+    ],
+    tasks: [
+      ['Order the pump for the boiler house', 0, 'Nora Finch'],
+      ['Ask the office for the new keys', 5, 'Ben Marlow'],
+    ],
+    memories: [
+      ['The caretaker wants a call before anybody comes.'],
+      ['The pump in the boiler house was loud at the last service.', 'open'],
+    ],
   },
   'Café Linden': {
     kind: 'business',
@@ -66,6 +87,7 @@ const CLIENTS: Readonly<Record<string, DemoClient>> = {
     quotes: [['Q-321', 3, 2950, 'Underfloor heating in the winter garden', 'sent']],
     visits: [['Measure the winter garden', -4]],
     documents: ['Floor plan'],
+    memories: [['They pay late in winter, and always pay.'], ['The dishwasher had no hot water.', 'sorted']],
   },
   'Voss & Partner': {
     kind: 'business',
@@ -76,6 +98,8 @@ const CLIENTS: Readonly<Record<string, DemoClient>> = {
       ['INV-2198', 61, 1460, 'Radiators on the second floor', 'overdue'],
       ['INV-2120', 143, 620, 'Thermostats', 'partial', 300],
     ],
+    type: 'troublemaker',
+    notes: [[20, 'Nobody was in when we came to bleed the radiators.']],
     jobs: [['Second floor', 'Waiting for parts', true]],
     visits: [['Bleed the radiators', -20, 'no_show']],
   },
@@ -89,6 +113,8 @@ const CLIENTS: Readonly<Record<string, DemoClient>> = {
     ],
     quotes: [['Q-322', 2, 3200, 'New condensing boiler', 'sent']],
     visits: [['Boiler service', -33]],
+    phone: '+44 7700 900 142',
+    tasks: [['Call Helen about the condensing boiler', 1, 'Nora Finch']],
   },
   'David Okafor': { emails: ['david.okafor@mail.example'], years: 1 },
   'Martin Grey': {
@@ -136,6 +162,15 @@ export function writeDemoClients(): void {
     { company: 'cafe-linden', id: 'cafe-linden' },
   );
   keep('qimo', { enabled: true, joined: false, profile: PROFILE }, { company });
+  const people = all<{ userId: string; label: string }>(
+    sql`select users.id as userId, users.email as label
+        from seatsElsewhere join users on users.email = seatsElsewhere.email
+        where product = 'halvocrm' and orgId = ${company}`,
+  );
+  for (const person of people) {
+    keep('calendar', { ...person, provider: 'google', status: 'ok' }, { company });
+    keep('calendar', { ...person, provider: 'zoom', status: 'attention' }, { company });
+  }
   for (const [name, client] of Object.entries(CLIENTS)) {
     const known = named.find((one) => one.name === name);
     const clientId = writeClient(name, client, { company, ...(known && { id: known.id }) });
@@ -147,7 +182,7 @@ export function writeDemoClients(): void {
 }
 
 function writeClient(name: string, client: DemoClient, place: { company: string; id?: string }): string {
-  const { kind = 'person', emails, years, by = null } = client;
+  const { kind = 'person', emails, years, by = null, phone = null, type = null } = client;
   const { invoices = [], quotes = [], jobs = [], visits = [] } = client;
   const lastActivityAt = fromNow(-Math.min(...invoices.map(([, days]) => days), 40) * A_DAY);
   const about: Contents['client'] = {
@@ -157,6 +192,8 @@ function writeClient(name: string, client: DemoClient, place: { company: string;
     since: daysAgo(years * 365 + 40),
     lastActivityAt,
     lookedAfterBy: by,
+    phone,
+    type,
   };
   const clientId = keep('client', about, place);
   const within = { company: place.company, clientId };
@@ -179,6 +216,18 @@ function writeClient(name: string, client: DemoClient, place: { company: string;
     const sent = { ticketId: null, mailboxId: null, to: emails[0] ?? null, answer: null };
     const validUntil = state === 'sent' ? daysAgo(days - 30) : null;
     keep('quote', { ...sold(quote), state, invoiced, validUntil, key: newKey(), ...sent }, within);
+  }
+  for (const [text, status = null] of client.memories ?? []) {
+    const kind = status === null ? 'fact' : 'issue';
+    const source = status === null ? 'remembered' : 'noticed';
+    const told = { kind, text, source, status, pinned: false, at: lastActivityAt, byUserId: '' } as const;
+    keep('memory', told, within);
+  }
+  for (const [days, body] of client.notes ?? []) keep('note', { body, at: fromNow(-days * A_DAY) }, within);
+  for (const [title, inDays, whose] of client.tasks ?? []) {
+    const dueOn = daysAgo(-inDays);
+    const task = { title, notes: null, dueOn, done: false, assignee: userNamed(whose), steps: [] };
+    keep('task', task, within);
   }
   for (const [title, stage, open = false] of jobs) keep('job', { title, stage, open }, within);
   for (const [title, inDays, status = inDays < 0 ? 'came' : 'planned'] of visits) {

@@ -61,7 +61,7 @@ export type Contents = {
     userId?: string | null;
     video?: boolean;
   };
-  document: { title: string; fileName: string; size: number; from: string | null };
+  document: { title: string; fileName: string; size: number; from: string | null; on?: string };
   /** `reminders`: when the client was reminded. */
   invoice: Sold & { state: InvoiceState; paidMinor: number; dueOn?: string; reminders?: string[] };
   invoiceDraft: Sold;
@@ -86,6 +86,13 @@ export type Contents = {
   };
   email: { email: CrmPreparedEmail; outcome: CrmEmailOutcome | null };
   ticket: CrmTicket;
+  /** Somebody's own. */
+  calendar: {
+    userId: string;
+    provider: 'google' | 'microsoft' | 'icloud' | 'zoom';
+    label: string;
+    status: 'ok' | 'attention';
+  };
   /** Something that was done under a key: what the answer was, and what it changed. */
   deed: { answer: object; changes: Change[]; takenBack: boolean };
   /** The CRM's own Halvo Qimo. `joined`: it shares its profile with Halvo Varno. */

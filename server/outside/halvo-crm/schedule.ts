@@ -42,6 +42,10 @@ function needMember(company: string, userId: string): void {
   if (!isMember(company, userId)) throw refuse(403, 'You are not in Halvo CRM yet.', 'not_member');
 }
 
+/** Of the client with whom it is, or of all. */
+const addressOf = ({ id, clientId }: Pick<Appointment, 'id' | 'clientId'>): string =>
+  clientId ? pageOf('appointment', { id, clientId }) : `${localSite('crm')}/halvo-crm/clients`;
+
 export const schedule = new Hono<Caller>();
 
 schedule.get('/schedule', (c) => {
@@ -58,6 +62,7 @@ schedule.get('/schedule', (c) => {
       where: appointment.video ? 'Video call' : null,
       from: 'crm',
       client: client ? { id: client.id, name: client.name } : null,
+      url: addressOf(appointment),
     };
   });
   return c.json({ events });
@@ -89,8 +94,7 @@ schedule.put('/appointments/:id', async (c) => {
     if (record('appointment', id, company)) changeRecord('appointment', id, appointment);
     else keep('appointment', appointment, { id, company, clientId: clientId?.toLowerCase() ?? null });
   });
-  const url = clientId ? pageOf('appointment', { id, clientId }) : `${localSite('crm')}/halvo-crm/clients`;
-  return c.json({ url });
+  return c.json({ url: addressOf({ id, clientId }) });
 });
 
 schedule.delete('/appointments/:id', (c) => {

@@ -39,6 +39,15 @@ export function makeCrm(name = 'Test company') {
           { company },
         ),
       ),
+    addNote: (clientId: string, body: string): string =>
+      write(() => keep('note', { body, at: now() }, { company, clientId })),
+    /** Something to be sorted out, which Sibbo has noticed. */
+    addMemory: (clientId: string, text: string): string => {
+      const told = { text, kind: 'issue', source: 'noticed', status: 'open' } as const;
+      return write(() =>
+        keep('memory', { ...told, pinned: false, at: now(), byUserId: '' }, { company, clientId }),
+      );
+    },
     addInvoice: (clientId: string, state: Contents['invoice']['state'] = 'overdue'): string =>
       write(() => keep('invoice', { ...sold, number: 'INV-7', state, paidMinor: 0 }, { company, clientId })),
     /** Switches its Halvo Qimo on. */

@@ -1,9 +1,10 @@
 /** Time off as people ask for it in Halvo Time. */
-import { createHmac, randomUUID, timingSafeEqual } from 'node:crypto';
-import { now, nowInMs } from '#server/core/clock.ts';
+import { randomUUID } from 'node:crypto';
+import { now } from '#server/core/clock.ts';
 import { all, get, insert, sql, update, write } from '#server/core/database.ts';
 import { newKey } from '#server/core/keys.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
+import { isSigned } from '#server/core/signed.ts';
 import type { LeaveDecided, LeaveDecision, LeaveRequest } from '#shared/rules/time-tracker.ts';
 
 type Hook = { secret: string; code: string | null };
@@ -94,7 +95,7 @@ export async function takeAnswer(request: Request, secret: string): Promise<void
   const hook = get<{ code: string | null }>(sql`select code from standInTimeHooks where secret = ${secret}`);
   const body = await request.text();
   const key = hook?.code?.split('.')[1];
-  if (!key || !isSigned(request.headers.get('x-halvo-signature') ?? '', key, body)) {
+  if (!key || !isSigned(key, request, body)) {
     throw new Refusal(401, 'not_signed', 'This did not come from Halvo Varno.');
   }
   const { sourceRef, state, decidedBy, reason } = JSON.parse(body) as LeaveDecided;
@@ -102,11 +103,4 @@ export async function takeAnswer(request: Request, secret: string): Promise<void
   write(() => {
     update('standInTimeOff', { state, note }, sql`id = ${sourceRef}`);
   });
-}
-
-function isSigned(signature: string, key: string, body: string): boolean {
-  const [, at = '', given = ''] = /^t=(\d+),v1=([0-9a-f]{64})$/.exec(signature) ?? [];
-  const right = createHmac('sha256', key).update(`${at}.${body}`).digest();
-  const isFresh = Math.abs(nowInMs() / 1000 - Number(at)) <= 300;
-  return given !== '' && isFresh && timingSafeEqual(right, Buffer.from(given, 'hex'));
 }

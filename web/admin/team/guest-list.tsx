@@ -12,14 +12,15 @@ import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 import { InviteGuestForm } from '#web/guests/public/invite-guest-form.tsx';
 import { cancelInvitation, guestsQuery } from '#web/guests/public/queries.ts';
+import { ranOut } from '#web/guests/public/ran-out.ts';
 import { PersonRow } from './person-row.tsx';
-import { ranOut } from './ran-out.ts';
+
 import style from './team-page.module.css';
 
-const namesOf = ({ channels }: Pick<Guest, 'channels'>) => channels.map(({ name }) => `#${name}`).join(', ');
+const namesOf = ({ channels }: Pick<Guest, 'channels'>) => withCommas(channels.map(({ name }) => `#${name}`));
 
 /** People from outside the company. `onRemove` gets the membership of one. */
 export function GuestList({ onRemove }: { onRemove: (membershipId: string) => void }) {

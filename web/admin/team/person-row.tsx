@@ -1,5 +1,6 @@
 import type { ReactNode, Ref } from 'react';
 import { classes } from '#web/foundation/look/classes.ts';
+import { withDots } from '#web/foundation/words.ts';
 import style from './team-page.module.css';
 
 type PersonRowProps = {
@@ -32,7 +33,7 @@ export const PersonRow = ({
     <div className={style.body}>
       <div className={style.who}>
         <b dir="auto">{name}</b> {badges}
-        <small>{facts.join(' · ')}</small>
+        <small>{withDots(facts)}</small>
         {more}
       </div>
       <div className={classes(style.actions, hasSeveral && style.several)}>{children}</div>

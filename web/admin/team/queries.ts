@@ -14,6 +14,7 @@ import type {
 import type { MemberRole } from '#shared/vocabulary/membership.ts';
 import type { InvitableRole } from '#shared/vocabulary/organizations.ts';
 import { apiRequest, queryString, readList } from '#web/foundation/api.ts';
+import { compareNames } from '#web/foundation/name-order.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 
 export const membersQuery = queryOptions({
@@ -33,7 +34,7 @@ async function readMembers(): Promise<TeamMember[]> {
     members.push(...data);
     after = next;
   }
-  return members;
+  return members.toSorted((one, other) => compareNames(one.displayName, other.displayName));
 }
 
 /** Shows the new role at once, until the list is read again. */

@@ -3,7 +3,7 @@ import { askSignIn } from '#web/foundation/host.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 import { elsewhereAppLabel } from './elsewhere-words.ts';
 import style from './team-page.module.css';
 import { type Leaver, useRemoveElsewhere } from './use-remove-elsewhere.tsx';
@@ -23,7 +23,7 @@ export function RemoveElsewhereButton({ leaver, isFresh }: { leaver: Leaver; isF
   const verb = picked > 0 ? translate('Remove') : translate('Tick an app first');
   return (
     <>
-      <small>{translate('Still in {apps}', { apps: apps.map(elsewhereAppLabel).join(', ') })}</small>
+      <small>{translate('Still in {apps}', { apps: withCommas(apps.map(elsewhereAppLabel)) })}</small>
       {canAsk && (
         <Button
           variant="ghost"

@@ -11,8 +11,9 @@ import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { cancelInvitation } from '#web/guests/public/queries.ts';
+import { ranOut } from '#web/guests/public/ran-out.ts';
 import { PersonRow } from './person-row.tsx';
-import { ranOut } from './ran-out.ts';
+
 import style from './team-page.module.css';
 
 /** Who was invited to the team and has not come yet. */

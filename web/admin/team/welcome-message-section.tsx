@@ -6,6 +6,7 @@ import { WELCOME_TEXT_MAX } from '#shared/vocabulary/vavado-settings.ts';
 import { useChannels } from '#web/chat/public/queries.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
+import { byName } from '#web/foundation/name-order.ts';
 import { changeSettings, useVavadoSettings, vavadoSettingsQuery } from '#web/foundation/queries.ts';
 import { showAnswer } from '#web/foundation/query-cache.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
@@ -87,10 +88,11 @@ type ChannelSelectProps = {
 };
 
 function ChannelSelect({ chosen, stored, onChange }: ChannelSelectProps) {
-  const channels = (useChannels().data ?? [])
-    .filter((channel) => !channel.private && !channel.archived)
-    .map(({ id, title }) => ({ id, name: title }))
-    .toSorted((a, b) => a.name.localeCompare(b.name));
+  const channels = byName(
+    (useChannels().data ?? [])
+      .filter((channel) => !channel.private && !channel.archived)
+      .map(({ id, title }) => ({ id, name: title })),
+  );
   // It may have become private or have been archived since.
   const isMissing = stored !== null && !channels.some(({ id }) => id === stored.id);
   return (

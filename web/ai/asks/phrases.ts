@@ -4,7 +4,7 @@ import type { AskAction } from '#shared/vocabulary/qimo-asks.ts';
 import { PRIORITY_LABELS } from '#shared/vocabulary/tickets.ts';
 import { type Word, wordKey } from '#shared/words.ts';
 import { formatDateTime } from '#web/foundation/format.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withinSentence } from '#web/foundation/words.ts';
 
 export const askTicketCount = (n: number): string =>
   n === 1 ? translate('1 ticket') : translate('{n} tickets', { n });
@@ -50,7 +50,7 @@ function fill(phrases: Phrases, step: AskStep, count: number | undefined, single
     them: count === undefined ? pronoun : askTicketCount(count),
     who: action === 'unassign' ? ofThem : (target ?? translate('them')),
     category: target ?? translate('the category'),
-    level: priority ? translate(PRIORITY_LABELS[priority]).toLowerCase() : '',
+    level: priority ? withinSentence(translate(PRIORITY_LABELS[priority])) : '',
     when: until ? formatDateTime(until) : translate('later'),
   });
 }
@@ -77,8 +77,7 @@ const joined =
     steps
       .map((step, place) => {
         if (place === 0) return phrase(step, count);
-        const next = phrase(step, undefined, count === 1);
-        return next.charAt(0).toLocaleLowerCase() + next.slice(1);
+        return withinSentence(phrase(step, undefined, count === 1));
       })
       .join(translate(' and '));
 

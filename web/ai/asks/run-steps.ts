@@ -97,7 +97,11 @@ export async function runOptionSteps(
       try {
         const { draft } = await draftReply(only, words, replace, replace ? `${key}-replace` : key);
         if (draft?.noReply) {
-          skip({ id: only, number: 0, reason: `${translate('No reply needed')}: ${draft.text}` });
+          skip({
+            id: only,
+            number: 0,
+            reason: translate('No reply needed: {reason}', { reason: draft.text }),
+          });
         } else {
           result.draft = only;
           changed.add(only);

@@ -1,10 +1,12 @@
 import { useMutation } from '@tanstack/react-query';
-import { useState } from 'react';
 import type { AssignPerson } from '#shared/records/qimo.ts';
+import { unsentStore } from '#web/foundation/device/unsent.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
+import { useMe } from '#web/foundation/me.tsx';
+import { useStore } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
@@ -76,15 +78,20 @@ function HandlesFieldset() {
   );
 }
 
-/** Shows what is stored, also when a colleague saves something, until somebody types here. */
+type Typed = { text: string | null };
+const NOTHING: Typed = { text: null };
+
+/** Shows what is stored, also when a colleague saves something, until somebody types here. The device keeps that until it is saved. */
 function HandlesRow({ person: { membershipId, name, handles } }: { person: AssignPerson }) {
   const toast = useToast();
-  const [typed, setTyped] = useState<string | null>(null);
+  const writer = useMe().me.membership?.id ?? '';
+  const unsent = unsentStore(`handles.${membershipId}.${writer}`, NOTHING);
+  const { text: typed } = useStore(unsent);
   const saving = useMutation({
     mutationFn: saveHandles,
     onSuccess: (_, saved) => {
       // What was typed meanwhile stays.
-      setTyped((now) => ((now?.trim() ?? '') === (saved.handles ?? '') ? null : now));
+      unsent.set((now) => ((now.text?.trim() ?? '') === (saved.handles ?? '') ? NOTHING : now));
       toast(translate('Saved'));
     },
   });
@@ -104,7 +111,7 @@ function HandlesRow({ person: { membershipId, name, handles } }: { person: Assig
         maxLength={200}
         placeholder={translate('Not written')}
         value={shown}
-        onChange={({ target }) => setTyped(target.value)}
+        onChange={({ target }) => unsent.set(target.value === stored ? NOTHING : { text: target.value })}
       />
       <Button type="submit" variant="secondary" size="sm" busy={saving.isPending} disabled={!isChanged}>
         {translate('Save')}

@@ -11,7 +11,7 @@ import { Fold } from '#web/foundation/ui/fold.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useInSight } from '#web/foundation/ui/use-in-sight.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withDots } from '#web/foundation/words.ts';
 import { askForCheckin, isWriting, markCheckinSeen, useCheckins } from '../review/queries.ts';
 import { CheckinBody } from './checkin-body.tsx';
 import style from './checkins.module.css';
@@ -84,13 +84,11 @@ export function CheckinCard() {
 }
 
 const whenText = ({ week, readyAt, createdAt, requestedBy }: QimoCheckin): string =>
-  [
+  withDots([
     weekOfText(week),
     formatDateTime(readyAt ?? createdAt),
     requestedBy && translate('asked by {name}', { name: requestedBy }),
-  ]
-    .filter(Boolean)
-    .join(' · ');
+  ]);
 
 /** Once somebody has it before their eyes, what told them of it is read, too. */
 function Seen({ id, card }: { id: string; card: RefObject<HTMLElement | null> }) {

@@ -17,7 +17,7 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withinSentence } from '#web/foundation/words.ts';
 import style from './qimo-ticket-card.module.css';
 import type { TicketTask } from './queries.ts';
 import { useTicketHelp } from './ticket-help.ts';
@@ -202,7 +202,7 @@ function Suggestion({ ticket, suggestion, onChange }: SuggestionProps) {
             onClick={() => changing.mutate({ priority })}
           >
             {translate('Set priority to {priority}', {
-              priority: translate(PRIORITY_LABELS[priority]).toLocaleLowerCase(),
+              priority: withinSentence(translate(PRIORITY_LABELS[priority])),
             })}
           </Button>
         )}

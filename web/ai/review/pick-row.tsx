@@ -116,7 +116,7 @@ function Details({ item: { ticket, quote, evidence }, kind, isDismissing, onDism
   return (
     <div className={style.details}>
       {quote ? (
-        <blockquote dir="auto">“{quote}”</blockquote>
+        <blockquote dir="auto">{translate('“{text}”', { text: quote })}</blockquote>
       ) : (
         ticket.preview && <p dir="auto">{ticket.preview}</p>
       )}

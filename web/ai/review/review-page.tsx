@@ -19,7 +19,7 @@ import { Tabs } from '#web/foundation/ui/tabs.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
 import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { walkRows } from '#web/foundation/ui/walk-rows.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas, withDots } from '#web/foundation/words.ts';
 import { useHabits } from '../asks/queries.ts';
 import { CheckinCard } from '../checkins/checkin-card.tsx';
 import { refreshReview, type Scope, useCheckins, useQimoReview } from './queries.ts';
@@ -126,7 +126,7 @@ export function QimoReviewPage() {
                 value: one.view,
                 label: translate(one.label),
                 count: countOf(counts[one.view]),
-                name: `${translate(one.label)}, ${itemsText(counts[one.view])}`,
+                name: withCommas([translate(one.label), itemsText(counts[one.view])]),
               }))}
             />
             <Rows
@@ -224,8 +224,7 @@ function Summary({ counts, scope, readAt }: { counts: string; scope: Scope; read
   const time = useAgoText(new Date(readAt).toISOString());
   const whose =
     scope === 'team' ? translate('everyone’s tickets you can see') : translate('tickets with you');
-  const when = readAt > 0 ? `, ${translate('as of {time}', { time })}` : '';
-  return [counts, whose + when].filter(Boolean).join(' · ');
+  return withDots([counts, withCommas([whose, readAt > 0 && translate('as of {time}', { time })])]);
 }
 
 const itemsText = (counted: { count: number; more: boolean }) =>

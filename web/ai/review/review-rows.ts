@@ -3,7 +3,7 @@ import type { CheckinMove, QimoReview, ReviewGroup } from '#shared/records/qimo-
 import { REVIEW_KIND_VIEWS, type ReviewKind, type ReviewView } from '#shared/vocabulary/qimo-reviews.ts';
 import { type Word, wordKey } from '#shared/words.ts';
 import { agoText, shortDateTime } from '#web/foundation/format.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas, withDots } from '#web/foundation/words.ts';
 
 /** Two kinds come from elsewhere: habits that could be rules, and the moves of the weekly check-in. */
 export type RowKind = ReviewKind | 'routing' | 'checkin';
@@ -174,19 +174,17 @@ export function countsText({ ready, decide, watch }: ReviewCounts): string {
     decide.count > 0 && decideText(decide),
     watch.count > 0 && translate('{n} watching', { n: countOf(watch) }),
   ].filter(Boolean);
-  return parts.join(' · ') || translate('Nothing to review');
+  return withDots(parts) || translate('Nothing to review');
 }
 
 /** Of what is with one person. Empty where nothing waits for them. */
 export function stripText(urgent: number, { ready, decide }: ReviewCounts): string {
-  return [
+  return withCommas([
     urgent === 1 && translate('1 needs attention now'),
     urgent > 1 && translate('{n} need attention now', { n: urgent }),
     ready.count > 0 && translate('{n} ready to review', { n: countOf(ready) }),
     decide.count > 0 && decideText(decide),
-  ]
-    .filter(Boolean)
-    .join(', ');
+  ]);
 }
 
 export const isOpenMove = ({ state }: CheckinMove): boolean => state === 'open';

@@ -48,7 +48,7 @@ export function SetupParts({ content, ...changing }: { content: SetupContent } &
         nameOf={({ name }) => name}
         {...changing}
       >
-        {(rule) => <p dir="auto">{ruleSentence(rule)}</p>}
+        {(rule) => <p>{ruleSentence(rule)}</p>}
       </SetupPartSection>
       <SetupPartSection
         part="savedReplies"

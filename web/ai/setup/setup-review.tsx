@@ -301,7 +301,7 @@ function ProfileDraft({ draft }: { draft: QimoSetup['profileDraft'] }) {
       <p dir="auto">
         {businessName && <b>{businessName}.</b>} {whatWeDo}
       </p>
-      {customers && <p dir="auto">{translate('Customers: {customers}', { customers })}</p>}
+      {customers && <p>{translate('Customers: {customers}', { customers })}</p>}
       <ErrorNotice error={saving.error} />
       <Button variant="secondary" size="sm" busy={saving.isPending} onClick={() => saving.mutate(draft)}>
         {translate('Use this profile')}

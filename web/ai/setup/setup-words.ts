@@ -6,7 +6,7 @@ import type { RuleConditionOp, RuleField } from '#shared/vocabulary/sorting-rule
 import type { Priority } from '#shared/vocabulary/tickets.ts';
 import { type Word, wordKey } from '#shared/words.ts';
 import { listText, weekdayText } from '#web/foundation/format.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 
 const conditionFieldWords: Record<RuleField, Word> = {
   from: wordKey('the sender’s address'),
@@ -41,9 +41,12 @@ export function ruleSentence(rule: Omit<SetupRule, 'id' | 'include' | 'why' | 'n
     trigger:
       runsOn === 'every_customer_email' ? translate('a customer emails') : translate('a new email arrives'),
     when: listText(
-      conditions.map(
-        ({ field, op, value }) =>
-          `${translate(conditionFieldWords[field])} ${translate(conditionOpWords[op])} “${value}”`,
+      conditions.map(({ field, op, value }) =>
+        translate('{field} {op} “{value}”', {
+          field: translate(conditionFieldWords[field]),
+          op: translate(conditionOpWords[op]),
+          value,
+        }),
       ),
     ),
     action: listText(actions),
@@ -58,7 +61,7 @@ export function hoursText({ days, start, end }: VavadoHours): string {
   const isRow = sorted.length > 2 && last - first === sorted.length - 1;
   const named = isRow
     ? translate('{first} to {last}', { first: weekdayText(first), last: weekdayText(last) })
-    : sorted.map(weekdayText).join(', ');
+    : withCommas(sorted.map(weekdayText));
   return translate('{days}, {start} to {end}', { days: named, start, end });
 }
 
@@ -69,6 +72,6 @@ export function appliedText({ added }: SetupApplied): string {
     return count > 0 ? `${count} ${translate(count === 1 ? one : several)}` : [];
   });
   return list.length > 0
-    ? translate('Added {list}.', { list: list.join(', ') })
+    ? translate('Added {list}.', { list: withCommas(list) })
     : translate('Nothing new to add: Halvo Varno already has all of it.');
 }

@@ -107,11 +107,7 @@ export function ApprovalCard({ card, message, conversation }: ApprovalCardProps)
         </dl>
       )}
       <Approvers approvers={approvers} type={type} />
-      {suggested && (
-        <p dir="auto" className={style.suggestion}>
-          {suggestionText(suggested)}
-        </p>
-      )}
+      {suggested && <p className={style.suggestion}>{suggestionText(suggested)}</p>}
       {Object.values(can).includes(true) && (
         <div className={style.actions}>
           {can.approve &&

@@ -1,6 +1,6 @@
 import type { ApprovalRequest } from '#shared/records/approvals.ts';
 import { formatDateTime } from '#web/foundation/format.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 import { answerText, approvalDatesText, approvalStatusText } from '../words.ts';
 import style from './approval-card.module.css';
 
@@ -13,7 +13,7 @@ export const History = ({ request }: { request: ApprovalRequest }) => (
     <ol>
       {historyOf(request).map(({ text, at }) => (
         <li key={text + at}>
-          <span dir="auto">{text}</span>
+          <span>{text}</span>
           {at && <time dateTime={at}>{formatDateTime(at)}</time>}
         </li>
       ))}
@@ -24,7 +24,7 @@ export const History = ({ request }: { request: ApprovalRequest }) => (
 export function historyOf(request: ApprovalRequest): Entry[] {
   const { requester, approvers, type, version, suggested, state, createdAt, decidedAt } = request;
   const name = requester.name;
-  const who = approvers.map(({ person }) => person.name).join(', ');
+  const who = withCommas(approvers.map(({ person }) => person.name));
   return [
     {
       text: who ? translate('{name} asked {who}', { name, who }) : translate('{name} asked', { name }),

@@ -65,7 +65,7 @@ function Facts({ request }: { request: Details }) {
             from: formatApprovalDate(suggested.from),
             to: formatApprovalDate(suggested.to),
           })}
-          {suggested.note && ` “${suggested.note}”`}
+          {suggested.note && ` ${translate('“{text}”', { text: suggested.note })}`}
         </Notice>
       )}
       <Terms request={request} />

@@ -8,7 +8,7 @@ import controls from '#web/foundation/look/controls.module.css';
 import panel from '#web/foundation/look/panel.module.css';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useSettingsChange } from '#web/foundation/use-settings-change.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 import style from './types.module.css';
 
 export function BuiltInApprovalTypes({ off: saved }: { off: readonly ApprovalBuiltinKind[] }) {
@@ -27,7 +27,7 @@ export function BuiltInApprovalTypes({ off: saved }: { off: readonly ApprovalBui
         {APPROVAL_BUILTIN_KINDS.map((kind) => {
           const { name, fields, attachments } = BUILTIN_APPROVAL_TYPES[kind];
           const isOff = off.includes(kind);
-          const labels = fields.map(({ label }) => label).join(', ');
+          const labels = withCommas(fields.map(({ label }) => label));
           return (
             <label key={kind} className={controls.choice}>
               <input

@@ -7,7 +7,7 @@ import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { EmptyState } from '#web/foundation/ui/empty-state.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withDots } from '#web/foundation/words.ts';
 import { archiveType } from '../queries.ts';
 import { ApprovalTypeEditor } from './approval-type-editor.tsx';
 import style from './types.module.css';
@@ -57,15 +57,13 @@ export function OwnApprovalTypes({ types }: { types: readonly ApprovalType[] }) 
 
 function summaryOf({ fields, approvers, rule }: ApprovalType): string {
   const [f, a] = [fields.length, approvers.length];
-  return [
+  return withDots([
     f === 1 ? translate('1 field') : translate('{n} fields', { n: f }),
     a === 0 && translate('no default approvers'),
     a === 1 && translate('1 default approver'),
     a > 1 && translate('{n} default approvers', { n: a }),
     rule === 'all' ? translate('all must approve') : translate('any one approves'),
-  ]
-    .filter(Boolean)
-    .join(' · ');
+  ]);
 }
 
 function ArchiveType({ type: { id = '', name } }: { type: ApprovalType }) {

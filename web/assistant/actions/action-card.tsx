@@ -117,9 +117,7 @@ function useFocusWithin(status: SibboAction['status']): RefObject<HTMLElement | 
 
 const Title = ({ id, card, children }: { id: string; card: Card; children?: ReactNode }) => (
   <header className={style.head}>
-    <h3 id={id} dir="auto">
-      {actionTitle(card)}
-    </h3>
+    <h3 id={id}>{actionTitle(card)}</h3>
     {children}
   </header>
 );
@@ -355,7 +353,7 @@ function DoneLine({ action }: { action: SibboAction }) {
   return (
     <p role="status" className={style.status}>
       <CircleCheck />
-      <span dir="auto">{actionDoneWords(action)}</span>
+      <span>{actionDoneWords(action)}</span>
     </p>
   );
 }

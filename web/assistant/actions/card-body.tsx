@@ -14,7 +14,7 @@ import {
   wholeDayText,
 } from '#web/foundation/format.ts';
 import text from '#web/foundation/look/text.module.css';
-import { currentLanguage, translate } from '#web/foundation/words.ts';
+import { currentLanguage, translate, withDots } from '#web/foundation/words.ts';
 import style from './actions.module.css';
 
 type Body<Kind extends ActionKind> = (card: ActionCards[Kind]) => ReactNode;
@@ -103,16 +103,14 @@ const bodies: { [Kind in ActionKind]?: Body<Kind> } = {
           {translate('You have {title} at {time}', { title: clash.title, time: shortTimeText(clash.start) })}
         </p>
       )}
-      <p dir="auto">
-        {[
+      <p>
+        {withDots([
           title,
           shortDateTime(start),
           translate('{m} min', { m: minutes }),
           client?.name,
           video && translate('video link'),
-        ]
-          .filter(Boolean)
-          .join(' · ')}
+        ])}
       </p>
       {reply && (
         <>
@@ -143,8 +141,16 @@ const bodies: { [Kind in ActionKind]?: Body<Kind> } = {
     </>
   ),
   'crm.quote': ({ lines, totals }) => <InvoiceTable lines={lines} totals={totals} />,
-  'crm.client': ({ clientKind }) => (
-    <p>{clientKind === 'business' ? translate('A business') : translate('A person')}</p>
+  'crm.client': ({ clientKind, from }) => (
+    <>
+      <p>{clientKind === 'business' ? translate('A business') : translate('A person')}</p>
+      <Facts
+        facts={[
+          [translate('Email'), from?.email],
+          [translate('Ticket'), from && `#${from.number}`],
+        ]}
+      />
+    </>
   ),
   'board.from_meeting': () => (
     <p className={style.small}>
@@ -168,8 +174,30 @@ const bodies: { [Kind in ActionKind]?: Body<Kind> } = {
       </p>
     </>
   ),
-  'file.send': ({ body }) => <Written>{body}</Written>,
-  'file.reply': ({ body }) => <Written>{body}</Written>,
+  'file.send': ({ to, from, subject, body }) => (
+    <>
+      <Facts
+        facts={[
+          [translate('To'), to],
+          [translate('From'), from],
+          [translate('Subject'), subject],
+        ]}
+      />
+      <Written>{body}</Written>
+    </>
+  ),
+  'file.reply': ({ ticket, to, body, then }) => (
+    <>
+      <Facts
+        facts={[
+          [translate('To'), to],
+          [translate('Ticket'), `#${ticket.number} ${ticket.subject}`],
+        ]}
+      />
+      <Written>{body}</Written>
+      <p className={style.small}>{translate(AFTERWARDS[then])}</p>
+    </>
+  ),
   'memory.save': ({ text: kept, memoryKind }) => (
     <>
       <Written>{kept}</Written>
@@ -180,7 +208,7 @@ const bodies: { [Kind in ActionKind]?: Body<Kind> } = {
   ),
   'memory.sorted': ({ text: kept }) => kept && <Written>{kept}</Written>,
   'team.nickname': ({ nickname, current }) =>
-    nickname && current && <p dir="auto">{translate('Now: {nickname}', { nickname: current })}</p>,
+    nickname && current && <p>{translate('Now: {nickname}', { nickname: current })}</p>,
   'crm.contact': ({ phone, email }) => (
     <Facts
       facts={[
@@ -229,7 +257,7 @@ export function actionDetailLine(
   { priority, category, assignee, status }: TicketChange,
   meId: string | undefined,
 ): string {
-  return [
+  return withDots([
     priority && translate(PRIORITY_LABELS[priority]),
     category === null ? translate('No category') : category?.name,
     assignee === null && translate('Nobody on it'),
@@ -238,9 +266,7 @@ export function actionDetailLine(
         ? translate('to you')
         : translate('to {name}', { name: assignee.name })),
     status && translate(STATUS_WORDS[status]),
-  ]
-    .filter(Boolean)
-    .join(' · ');
+  ]);
 }
 
 type TicketPickerProps = Pick<ActionCardBodyProps, 'out' | 'onToggle'> &
@@ -267,7 +293,7 @@ const TicketPicker = ({ tickets, out, onToggle }: TicketPickerProps) => (
 );
 
 function boardPartText(part: ActionCards['board.make']['parts'][number]): string {
-  if (part.kind === 'list') return part.items.join(' · ');
+  if (part.kind === 'list') return withDots(part.items);
   if (part.kind === 'tasks') return translate('Your open tasks');
   if (part.kind === 'calendar') {
     return part.day

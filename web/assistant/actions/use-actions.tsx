@@ -46,7 +46,12 @@ export function unsentWords({
   status,
   result,
 }: SibboAction): { ticketId: string; number: number; words: string } | null {
-  const reply = card.kind === 'crm.appointment' ? card.reply : card.kind === 'ticket.reply' ? card : null;
+  const reply =
+    card.kind === 'crm.appointment'
+      ? card.reply
+      : card.kind === 'ticket.reply' || card.kind === 'file.reply'
+        ? card
+        : null;
   if (!reply || ('isDraft' in reply && reply.isDraft) || result?.keptAsDraft) return null;
   if (status !== 'undone' && status !== 'failed') return null;
   return { ticketId: reply.ticket.id, number: reply.ticket.number, words: reply.body };

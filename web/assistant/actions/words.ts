@@ -207,7 +207,7 @@ export const updatedText = (n: number, which: ActionCards['ticket.update']['tick
       ? translate('1 ticket updated')
       : translate('{n} tickets updated', { n });
 
-function sentWithFile({ toName, file }: ActionCards['file.send']): string {
+function sentWithFile({ toName, file }: Pick<ActionCards['file.send'], 'toName' | 'file'>): string {
   return toName
     ? translate('Sent to {name} with {file}', { name: toName, file: file.name })
     : translate('Sent with {file}', { file: file.name });
@@ -255,7 +255,10 @@ export function actionCardGroup({ kind }: Pick<SibboAction, 'kind'>): 'tickets' 
 
 export const cardFile = (card: ActionCard) => ('file' in card ? card.file : null);
 
-export const cardToName = (card: ActionCard): string | null => ('toName' in card ? card.toName : null);
+export function cardToName(card: ActionCard): string | null {
+  if (card.kind === 'crm.appointment') return card.reply?.toName ?? null;
+  return 'toName' in card ? card.toName : null;
+}
 
 const actionFailureWords: Record<ActionFailure, Word> = {
   gone: wordKey('That is no longer there.'),

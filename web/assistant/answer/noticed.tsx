@@ -35,7 +35,7 @@ function NoticedLine({ memory: noticed }: { memory: NoticedMemory }) {
   return (
     <li>
       <Sparkles />
-      <p dir="auto">
+      <p>
         {isForgotten && <i>{translate('Forgotten.')}</i>}
         {!isForgotten &&
           (about.kind === 'client'

@@ -11,6 +11,8 @@ export type DayItemView = {
   detail: string;
   action?: { label: string } & (
     | { ask: DayQuestion }
+    /** A screen of the sheet. */
+    | { open: 'sort' }
     /** A page of the app. */
     | { to: string }
     /** Elsewhere. */
@@ -49,10 +51,7 @@ export function dayItemView(item: DayItem, today: string): DayItemView | null {
           n === 1
             ? translate('Sibbo can make a plan for it.')
             : translate('Sibbo can make a plan for all {n}.', { n }),
-        action: {
-          label: translate('Review'),
-          ask: { ask: 'sort', words: '', shown: translate('Sort new tickets') },
-        },
+        action: { label: translate('Review'), open: 'sort' },
       };
     }
     case 'appointment':
@@ -84,7 +83,7 @@ export function dayItemView(item: DayItem, today: string): DayItemView | null {
   }
 }
 
-const replyTitle = ({ customer, number }: DayTicket): string =>
+export const replyTitle = ({ customer, number }: Pick<DayTicket, 'customer' | 'number'>): string =>
   customer
     ? translate('Reply to {customer}', { customer })
     : translate('Reply on ticket #{number}', { number });

@@ -16,11 +16,12 @@ type YourDayPanelProps = {
   onAsk: (question: DayQuestion) => void;
   /** What the person may see of the CRM and of meetings. */
   abilities: { money: boolean; meetings: boolean };
+  onOpen: (screen: 'sort' | 'sprint' | 'receipt') => void;
   onLeave: () => void;
 };
 
 /** What today asks of the person, in the order in which it is best done. */
-export function YourDayPanel({ onAsk, abilities, onLeave }: YourDayPanelProps) {
+export function YourDayPanel({ onAsk, abilities, onOpen, onLeave }: YourDayPanelProps) {
   const { data: day, error } = useSibboDay();
   const titleId = useId();
   if (error && !day) return null;
@@ -32,7 +33,7 @@ export function YourDayPanel({ onAsk, abilities, onLeave }: YourDayPanelProps) {
         <h3 id={titleId}>{translate('Your day')}</h3>
         {day && <time dateTime={day.today}>{shortDayText(atNoon(day.today))}</time>}
       </header>
-      {day ? <Things day={day} onAsk={onAsk} onLeave={onLeave} /> : <SkeletonRows rows={3} />}
+      {day ? <Things {...{ day, onAsk, onOpen, onLeave }} /> : <SkeletonRows rows={3} />}
       <div role="group" aria-label={translate('Ask Sibbo')} className={style.chips}>
         <Chip onAsk={ask}>{translate("What's waiting on me?")}</Chip>
         <Chip onAsk={ask}>{translate('Sum up my inbox')}</Chip>
@@ -43,31 +44,33 @@ export function YourDayPanel({ onAsk, abilities, onLeave }: YourDayPanelProps) {
           </Chip>
         )}
       </div>
-      {abilities.meetings && (
-        <p className={style.quiet}>
-          <button
-            type="button"
-            className={text.link}
-            onClick={() =>
-              ask(
-                translate('Write my handover: my open tickets, my promises, money owed and what is booked.'),
-                translate('Write my handover'),
-              )
-            }
-          >
-            {translate('Handover')}
-          </button>
-          <button
-            type="button"
-            className={text.link}
-            onClick={() =>
-              ask(translate('Which clients need my attention, and why?'), translate('Client radar'))
-            }
-          >
-            {translate('Client radar')}
-          </button>
-        </p>
-      )}
+      <p className={style.quiet}>
+        <QuietLink onClick={() => onOpen('sprint')}>{translate('Inbox sprint')}</QuietLink>
+        {abilities.meetings && (
+          <>
+            <QuietLink
+              onClick={() =>
+                ask(
+                  translate(
+                    'Write my handover: my open tickets, my promises, money owed and what is booked.',
+                  ),
+                  translate('Write my handover'),
+                )
+              }
+            >
+              {translate('Handover')}
+            </QuietLink>
+            <QuietLink
+              onClick={() =>
+                ask(translate('Which clients need my attention, and why?'), translate('Client radar'))
+              }
+            >
+              {translate('Client radar')}
+            </QuietLink>
+          </>
+        )}
+        <QuietLink onClick={() => onOpen('receipt')}>{translate('Your week with Sibbo')}</QuietLink>
+      </p>
     </section>
   );
 }
@@ -78,9 +81,15 @@ const Chip = ({ onAsk, children }: { onAsk: (words: string) => void; children: s
   </Button>
 );
 
-type ThingsProps = { day: SibboDay } & Pick<YourDayPanelProps, 'onAsk' | 'onLeave'>;
+const QuietLink = ({ onClick, children }: { onClick: () => void; children: string }) => (
+  <button type="button" className={text.link} onClick={onClick}>
+    {children}
+  </button>
+);
 
-function Things({ day: { today, firstName, items, meetings }, onAsk, onLeave }: ThingsProps) {
+type ThingsProps = { day: SibboDay } & Pick<YourDayPanelProps, 'onAsk' | 'onOpen' | 'onLeave'>;
+
+function Things({ day: { today, firstName, items, meetings }, onAsk, onOpen, onLeave }: ThingsProps) {
   const n = items.length + meetings.length;
   return (
     <>
@@ -104,7 +113,7 @@ function Things({ day: { today, firstName, items, meetings }, onAsk, onLeave }: 
                     <small dir="auto">{view.detail}</small>
                   </div>
                   {view.action && (
-                    <ItemAction action={view.action} {...{ onAsk, onLeave }} about={view.title} />
+                    <ItemAction action={view.action} {...{ onAsk, onOpen, onLeave }} about={view.title} />
                   )}
                 </li>
               )
@@ -130,13 +139,13 @@ function Things({ day: { today, firstName, items, meetings }, onAsk, onLeave }: 
   );
 }
 
-type ItemActionProps = Pick<YourDayPanelProps, 'onAsk' | 'onLeave'> & {
+type ItemActionProps = Pick<YourDayPanelProps, 'onAsk' | 'onOpen' | 'onLeave'> & {
   action: NonNullable<DayItemView['action']>;
   /** Several things have a button of the same name. */
   about: string;
 };
 
-function ItemAction({ action, about, onAsk, onLeave }: ItemActionProps) {
+function ItemAction({ action, about, onAsk, onOpen, onLeave }: ItemActionProps) {
   const look = buttonLook({ variant: 'secondary', size: 'sm' });
   const names = { 'aria-label': `${action.label}: ${about}` };
   if ('to' in action) {
@@ -154,7 +163,12 @@ function ItemAction({ action, about, onAsk, onLeave }: ItemActionProps) {
     );
   }
   return (
-    <Button {...names} size="sm" variant="secondary" onClick={() => onAsk(action.ask)}>
+    <Button
+      {...names}
+      size="sm"
+      variant="secondary"
+      onClick={() => ('open' in action ? onOpen(action.open) : onAsk(action.ask))}
+    >
       {action.label}
     </Button>
   );

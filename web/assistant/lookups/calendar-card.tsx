@@ -3,9 +3,10 @@ import { inEnglish } from '#shared/words.ts';
 import { clockIn } from '#web/foundation/format.ts';
 import text from '#web/foundation/look/text.module.css';
 import { Badge } from '#web/foundation/ui/badge.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withDots } from '#web/foundation/words.ts';
 import type { CardProps } from './card-props.ts';
-import { LookupFrame, LookupRow, LookupRows } from './frame.tsx';
+import { LookupFrame, LookupRow, LookupRows, ZoneLine } from './frame.tsx';
+import style from './lookups.module.css';
 
 const CALENDARS: Record<Exclude<CalendarSource, 'other'>, string> = {
   crm: inEnglish('Halvo CRM'),
@@ -22,14 +23,15 @@ export function CalendarCard({ card }: CardProps<'calendar.events'>) {
   return (
     <LookupFrame title={translate('Your calendar')}>
       {events.length === 0 && <p className={text.muted}>{translate('Nothing is booked in those days.')}</p>}
+      <ZoneLine zone={events[0] && clock.zoneAt(events[0].start)} />
       {[...days].map(([day, onDay]) => (
-        <section key={day}>
+        <section key={day} className={style.day}>
           <h4>{clock.wholeDay(onDay[0]?.start ?? '')}</h4>
           <LookupRows rows={onDay} shown={Infinity}>
             {({ start, allDay, title, where, from, client }) => (
               <LookupRow
                 key={`${start} ${title}`}
-                title={[title, client?.name].filter(Boolean).join(' · ')}
+                title={withDots([title, client?.name])}
                 detail={[allDay ? translate('All day') : clock.time24(start), where]}
               >
                 <Badge>{from === 'other' ? translate('Calendar') : CALENDARS[from]}</Badge>

@@ -16,7 +16,7 @@ import { Link } from 'react-router';
 import text from '#web/foundation/look/text.module.css';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withDots } from '#web/foundation/words.ts';
 import style from './lookups.module.css';
 
 type LookupFrameProps = {
@@ -31,9 +31,7 @@ export function LookupFrame({ title, tag, children }: LookupFrameProps) {
   return (
     <section aria-labelledby={titleId} className={style.card}>
       <header>
-        <h3 id={titleId} dir="auto">
-          {title}
-        </h3>
+        <h3 id={titleId}>{title}</h3>
         {tag && <Badge>{tag}</Badge>}
       </header>
       {children}
@@ -92,7 +90,7 @@ type LookupRowProps = {
 };
 
 export function LookupRow({ title, detail, to, onLeave, children }: LookupRowProps) {
-  const line = Array.isArray(detail) ? detail.filter(Boolean).join(' · ') : (detail as ReactNode);
+  const line = Array.isArray(detail) ? withDots(detail) : (detail as ReactNode);
   const words = (
     <>
       <b dir="auto">{title}</b>
@@ -145,3 +143,7 @@ export const LockLine = ({ children }: { children: ReactNode }) => (
     {children}
   </p>
 );
+
+/** For those who are away, and live by other clocks than their organization. */
+export const ZoneLine = ({ zone }: { zone: string | null | undefined }) =>
+  zone && <p className={text.muted}>{translate('Times are in {zone}', { zone })}</p>;

@@ -3,10 +3,11 @@ import type { SibboAction } from '#shared/records/sibbo.ts';
 import { clockIn, listText } from '#web/foundation/format.ts';
 import text from '#web/foundation/look/text.module.css';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withDots } from '#web/foundation/words.ts';
 import { editAction } from '../queries.ts';
 import type { CardProps } from './card-props.ts';
-import { LookupChip, LookupChips, LookupFrame } from './frame.tsx';
+import { LookupChip, LookupChips, LookupFrame, ZoneLine } from './frame.tsx';
+import style from './lookups.module.css';
 
 type FreeTimes = CardProps<'calendar.free'>['card']['data'];
 
@@ -36,7 +37,8 @@ export function FreeTimeCard({ card, actions, busy, onAsk, onChanged }: CardProp
   const start = moving.isPending ? moving.variables : appointment?.card.start;
   return (
     <LookupFrame title={others.length > 0 ? translate('Free together') : translate("You're free")}>
-      <p className={text.muted}>{[together, hoursText(hours)].filter(Boolean).join(' · ')}</p>
+      <p className={text.muted}>{withDots([together, hoursText(hours)])}</p>
+      <ZoneLine zone={slots[0] && clock.zoneAt(slots[0].start)} />
       {others
         .filter(({ calendar }) => !calendar)
         .map(({ id, firstName }) => (
@@ -48,7 +50,7 @@ export function FreeTimeCard({ card, actions, busy, onAsk, onChanged }: CardProp
       {[...days].map(([key, times]) => {
         const day = clock.wholeDay(times[0]?.start ?? '');
         return (
-          <div key={key}>
+          <div key={key} className={style.day}>
             <h4>{day}</h4>
             <LookupChips label={day}>
               {times.map((slot) => {

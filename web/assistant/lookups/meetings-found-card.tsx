@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { atNoon, shortDayText } from '#web/foundation/format.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withDots } from '#web/foundation/words.ts';
 import { ClientNames } from '#web/meetings/public/client-names.tsx';
 import { openMeetingById } from '#web/meetings/public/open-meeting.ts';
 import type { CardProps } from './card-props.ts';
@@ -33,7 +33,7 @@ export function MeetingsFoundCard({ card: { meetings }, onLeave }: CardProps<'me
               title={day}
               detail={
                 <>
-                  {[words, place && translate('Posted in {place}', { place })].filter(Boolean).join(' · ')}{' '}
+                  {withDots([words, place && translate('Posted in {place}', { place })])}{' '}
                   <ClientNames names={clients} />
                 </>
               }
@@ -42,7 +42,7 @@ export function MeetingsFoundCard({ card: { meetings }, onLeave }: CardProps<'me
                 <Button
                   size="sm"
                   variant="secondary"
-                  aria-label={`${translate('Open')}: ${day}`}
+                  aria-label={translate('Open: {title}', { title: day })}
                   disabled={isOpening}
                   onClick={() => void open(meetingId)}
                 >

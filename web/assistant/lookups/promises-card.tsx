@@ -32,7 +32,7 @@ export function PromisesCard({ card: { data } }: CardProps<'promises.open'>) {
                 <Button
                   size="sm"
                   variant="secondary"
-                  aria-label={`${translate('Done')}: ${words}`}
+                  aria-label={translate('Done: {what}', { what: words })}
                   disabled={keeping.isPending}
                   onClick={() => keeping.mutate(id)}
                 >

@@ -1,12 +1,14 @@
+import { Link } from 'react-router';
 import { PRIORITY_LABELS } from '#shared/vocabulary/tickets.ts';
 import text from '#web/foundation/look/text.module.css';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { translate } from '#web/foundation/words.ts';
 import type { CardProps } from './card-props.ts';
 import { LookupFrame, LookupRow, LookupRows } from './frame.tsx';
+import { ticketSearchLink } from './ticket-search-link.ts';
 
 /** The tickets that an answer speaks of. */
-export const TicketsCard = ({ card: { data }, onLeave }: CardProps<'tickets.search'>) => (
+export const TicketsCard = ({ card: { data, search }, onLeave }: CardProps<'tickets.search'>) => (
   <LookupFrame title={translate('Tickets')}>
     <LookupRows rows={data.tickets} none={translate('No tickets.')}>
       {({ id, number, subject, customer, priority }) => (
@@ -25,6 +27,11 @@ export const TicketsCard = ({ card: { data }, onLeave }: CardProps<'tickets.sear
         </LookupRow>
       )}
     </LookupRows>
-    {data.more && <p className={text.muted}>{translate('+ more')}</p>}
+    {search && data.tickets.length > 0 && (
+      <Link to={ticketSearchLink(search)} className={text.link} onClick={onLeave}>
+        {translate('Open in Tickets')}
+      </Link>
+    )}
+    {data.more && !search && <p className={text.muted}>{translate('+ more')}</p>}
   </LookupFrame>
 );

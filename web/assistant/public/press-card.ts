@@ -1,4 +1,5 @@
-/** For pages that show a card of Sibbo in a form of their own. */
+/** For pages that show cards of Sibbo elsewhere than in its chat, or in a form of their own. */
+export { ActionList } from '../actions/action-list.tsx';
 export { useActionDoneToast } from '../actions/use-actions.tsx';
 export { actionFailureText } from '../actions/words.ts';
-export { confirmAction } from '../queries.ts';
+export { confirmAction, confirmActions, useSibboStatus } from '../queries.ts';

@@ -16,5 +16,5 @@ type SibboLauncherProps = {
 /** Opens Sibbo. Nothing where Sibbo is not there for the person. */
 export function SibboLauncher({ place = null, variant = 'fab' }: SibboLauncherProps) {
   const { data: status } = useSibboStatus();
-  return status?.available && status.agent ? <SibboLauncherButton {...{ status, place, variant }} /> : null;
+  return status?.available ? <SibboLauncherButton {...{ status, place, variant }} /> : null;
 }

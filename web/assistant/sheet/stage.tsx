@@ -1,4 +1,4 @@
-import type { SibboStatus } from '#shared/records/sibbo.ts';
+import type { SibboAnswer, SibboStatus } from '#shared/records/sibbo.ts';
 import { useMinuteClock } from '#web/foundation/ago.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { useFigureAct } from '../figure/acts.ts';
@@ -7,35 +7,39 @@ import type { Face } from '../figure/face.ts';
 import { answerMascotFace, isAfterHours, mascotMood } from '../figure/mood.ts';
 import type { Outfit } from '../figure/outfits.ts';
 import { SibboFigure } from '../figure/sibbo-figure.tsx';
-import { type ChatState, isBusy } from '../talk/chat-session.ts';
 import style from './sibbo-sheet.module.css';
 
-type StageProps = {
-  state: ChatState;
-  userId: string;
+export type StageState = {
   vavado: SibboStatus['vavado'];
   inCall: boolean;
-  isDressing: boolean;
+  /** The person talks instead of typing. */
   isRecording: boolean;
+  isThinking: boolean;
+  /** The last question got no answer. */
+  hasFailed: boolean;
+  latest: SibboAnswer['answer'] | undefined;
+};
+
+type StageProps = StageState & {
+  userId: string;
+  isDressing: boolean;
   isCalm: boolean;
   outfit: Outfit;
   size: number;
 };
 
 /** The figure, and in words what it is doing. */
-export function Stage({ state, userId, vavado, inCall, isDressing, isRecording, ...figure }: StageProps) {
-  const { isCalm, outfit, size } = figure;
+export function Stage({ userId, vavado, inCall, isDressing, isRecording, isThinking, ...rest }: StageProps) {
+  const { hasFailed, latest, isCalm, outfit, size } = rest;
   const act = useFigureAct(userId, inCall);
   const now = useMinuteClock();
-  const isThinking = isBusy(state);
   const light = lightOf(isRecording, isThinking, inCall);
   const faceOf = (): Face => {
     if (isDressing) return 'happy';
     if (inCall && !isThinking) return 'sleepy';
     if (isThinking) return 'thinking';
-    if (state.error) return 'dizzy';
-    const latest = state.turns.findLast((turn) => turn.from === 'sibbo');
-    if (latest) return answerMascotFace(latest.result.answer);
+    if (hasFailed) return 'dizzy';
+    if (latest) return answerMascotFace(latest);
     return mascotMood({ afterHours: isAfterHours(vavado, new Date(now)), inCall, act });
   };
   const face = faceOf();

@@ -3,14 +3,16 @@ import { type RefObject, useEffect } from 'react';
 import type { SibboStatus } from '#shared/records/sibbo.ts';
 import text from '#web/foundation/look/text.module.css';
 import { useStore } from '#web/foundation/store.ts';
+import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { RecorderEntry } from '#web/meetings/public/recorder-entry.tsx';
 import { YourDayPanel } from '../day/your-day.tsx';
 import { savedChatQuery, useSavedChats } from '../queries.ts';
+import type { TaskName } from '../task-screens/task.ts';
 import { AskForm } from './ask-form.tsx';
 import { type ChatSession, isBusy } from './chat-session.ts';
 import { EarlierChats } from './earlier-chats.tsx';
-import type { SibboPlace } from './place.ts';
+import { placeLine, type SibboPlace } from './place.ts';
 import style from './talk.module.css';
 import { TurnList } from './turn-list.tsx';
 import type { Question } from './turns.ts';
@@ -27,12 +29,15 @@ type SibboAgentChatProps = {
   onClose: () => void;
   /** Puts the focus where it is not lost when what had it goes. */
   onFocusHead: () => void;
+  /** A screen for one task takes the chat's place. */
+  onOpen: (task: TaskName) => void;
 };
 
 const MOST_EARLIER = 5;
 
 export function SibboAgentChat(props: SibboAgentChatProps) {
-  const { session, box, place, ticketId, abilities, inCall, onRecording, onClose, onFocusHead } = props;
+  const { session, box, place, ticketId, abilities, inCall, onRecording, onClose, onFocusHead, onOpen } =
+    props;
   const state = useStore(session.state);
   const { turns, chatId, followed } = state;
   const busy = isBusy(state);
@@ -46,10 +51,31 @@ export function SibboAgentChat(props: SibboAgentChatProps) {
   const isStart = turns.length === 0;
   return (
     <>
-      <AskForm {...{ session, box, busy, onRecording }} onAsk={ask} />
+      <AskForm
+        written={session.typed}
+        onWrite={(words) => session.typed.set((now) => ({ ...now, text: words }))}
+        chat={chatId}
+        placeholder={translate('Ask Sibbo or say what you need')}
+        {...{ box, busy, onRecording }}
+        onAsk={ask}
+        beside={
+          !inCall && (
+            <button type="button" className={text.link} onClick={() => onOpen('activity')}>
+              {translate('What Sibbo did')}
+            </button>
+          )
+        }
+        chips={
+          !inCall && (
+            <Button size="sm" variant="secondary" disabled={busy} onClick={() => onOpen('dictate')}>
+              {translate('Dictate')}
+            </Button>
+          )
+        }
+      />
       {!isStart && <TurnList state={state} onAsk={ask} onChanged={session.takeAction} onLeave={onClose} />}
       {isStart && followed === null && !inCall && (
-        <YourDayPanel onAsk={ask} abilities={abilities} onLeave={onClose} />
+        <YourDayPanel onAsk={ask} {...{ abilities, onOpen }} onLeave={onClose} />
       )}
       {isStart && followed === null && <RecorderEntry onOpen={onClose} />}
       <EarlierChats
@@ -68,11 +94,6 @@ export function SibboAgentChat(props: SibboAgentChatProps) {
     </>
   );
 }
-
-const placeLine = ({ kind, name }: SibboPlace): string =>
-  kind === 'channel' && name
-    ? translate('Sibbo reads the last 30 messages in #{name} when you ask.', { name })
-    : translate('Sibbo reads the last 30 messages here when you ask.');
 
 /** An earlier chat that was opened, until its last answer is there. */
 function useFollowedChat(session: ChatSession, followed: string | null): void {

@@ -18,7 +18,7 @@ export const EarlierChats = ({ chats, busy, loading, onOpen }: EarlierChatsProps
     <section className={style.earlier}>
       <h3>{translate('Earlier chats')}</h3>
       <ul>
-        {chats.map(({ id, ask, first, lastAt, answering }) => (
+        {chats.map(({ id, ask, first, ticket, lastAt, answering }) => (
           <li key={id}>
             <button
               type="button"
@@ -26,7 +26,7 @@ export const EarlierChats = ({ chats, busy, loading, onOpen }: EarlierChatsProps
               aria-busy={loading === id || undefined}
               onClick={() => onOpen(id)}
             >
-              <span dir="auto">{askTurnText(ask, first) || translate('Your chat with Sibbo')}</span>
+              <span dir="auto">{askTurnText(ask, first, ticket) || translate('Your chat with Sibbo')}</span>
               {loading === id && <Spinner />}
               {answering ? (
                 <small>{translate('Sibbo is thinking…')}</small>

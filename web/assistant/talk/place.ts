@@ -1,5 +1,6 @@
 /** Where Sibbo is asked from. A conversation goes on with the chat that was last used in it. */
 import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
+import { translate } from '#web/foundation/words.ts';
 
 export type SibboPlace = {
   /** `chat`: a group or a direct conversation. */
@@ -8,6 +9,12 @@ export type SibboPlace = {
   /** Of a channel. */
   name: string | null;
 };
+
+/** What Sibbo reads there. */
+export const placeLine = ({ kind, name }: SibboPlace): string =>
+  kind === 'channel' && name
+    ? translate('Sibbo reads the last 30 messages in #{name} when you ask.', { name })
+    : translate('Sibbo reads the last 30 messages here when you ask.');
 
 const RESTORED_FOR_MS = 12 * 60 * 60_000;
 

@@ -7,7 +7,8 @@ import { Loading } from '#web/foundation/ui/loading.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { ActionList } from '../actions/action-list.tsx';
-import { AnswerView, Said, SampleBadge } from '../answer/answer-view.tsx';
+import { AnswerView } from '../answer/answer-view.tsx';
+import { Said, SampleBadge } from '../answer/answer-words.tsx';
 import { type ChatState, isBusy } from './chat-session.ts';
 import style from './talk.module.css';
 import { type ChatTurn, pairTurns, type Question } from './turns.ts';
@@ -65,11 +66,11 @@ function Turn({ turn, isLatest, busy, onAsk, onChanged, onLeave }: TurnProps) {
   if (turn.from === 'saved') {
     const { text, sample, actions } = turn;
     return (
-      <section tabIndex={-1} aria-label={translate('Answer')} className={style.saved}>
+      <div role="group" tabIndex={-1} aria-label={translate('Answer')} className={style.saved}>
         {sample && <SampleBadge />}
         {text && <Said>{text}</Said>}
         <ActionList actions={actions} onChanged={onChanged} onLeave={onLeave} />
-      </section>
+      </div>
     );
   }
   const { text, unanswered } = turn;

@@ -1,10 +1,11 @@
 /** Questions and answers, as the sheet shows them and as Sibbo hears of them again. */
-import type { SavedTurn, SibboAction, SibboAnswer } from '#shared/records/sibbo.ts';
+import type { AskedTicket, SavedTurn, SibboAction, SibboAnswer } from '#shared/records/sibbo.ts';
 import type { SibboChatRequest } from '#shared/rules/sibbo.ts';
 import { sibboAgentLimits as limits, type SibboAsk } from '#shared/vocabulary/sibbo.ts';
 import { type Word, wordKey } from '#shared/words.ts';
 import { translate } from '#web/foundation/words.ts';
 import { actionTitle } from '../actions/words.ts';
+import { replyTitle } from '../day/day-item.ts';
 
 export type Question = {
   ask: SibboAsk;
@@ -12,7 +13,7 @@ export type Question = {
   /** What the person's turn shows. */
   shown: string;
   /** The ticket that it is about. */
-  ticketId?: string | null;
+  ticketId?: string | null | undefined;
   /** The record whose button asks. */
   about?: SibboChatRequest['about'] | undefined;
   /** The person wrote or spoke these words. */
@@ -38,19 +39,20 @@ export const quickAskLabels: Record<Exclude<SibboAsk, 'chat'>, Word> = {
 };
 
 /** What the person's turn shows. */
-export function askTurnText(ask: SibboAsk, words: string): string {
+export function askTurnText(ask: SibboAsk, words: string, ticket?: AskedTicket): string {
   if (ask === 'chat') return words;
-  const label = translate(quickAskLabels[ask]);
+  const label = ticket ? replyTitle(ticket) : translate(quickAskLabels[ask]);
   return words ? translate('{ask}: {words}', { ask: label, words }) : label;
 }
 
 export const savedTurnsToChat = (turns: readonly SavedTurn[]): ChatTurn[] =>
   turns.flatMap((turn): ChatTurn[] => {
     if (turn.from === 'person') {
-      const { ask = 'chat', text: words, about, failed } = turn;
-      const text = askTurnText(ask, words);
-      // Which ticket a reply was for is not known any more.
-      const again = ask === 'reply' ? null : { ask, words, shown: text, about };
+      const { ask = 'chat', text: words, about, ticket, failed } = turn;
+      const text = askTurnText(ask, words, ticket);
+      // A reply needs its ticket, which may be gone.
+      const isPossible = ask !== 'reply' || ticket !== undefined;
+      const again = isPossible ? { ask, words, shown: text, about, ticketId: ticket?.id } : null;
       return text ? [{ from: 'person', text, ...(failed && { unanswered: { again } }) }] : [];
     }
     const { text, sample, actions } = turn;
@@ -74,18 +76,18 @@ export const historyOf = (turns: readonly ChatTurn[]): SibboChatRequest['history
     return { from: turn.from === 'person' ? 'person' : 'sibbo', text: text.slice(0, limits.historyText) };
   });
 
-export function agentAnswerHistoryText({ answer, actions }: SibboAnswer): string {
-  const { text, ideas, numbers } = answer;
-  return [
+/** What it said, a line for each thing. */
+export const answerLines = ({ text, ideas, numbers }: SibboAnswer['answer']): string[] =>
+  [
     text,
     ...ideas.map(({ title, detail }) => `${title}: ${detail}`),
     ...numbers.map((one) => `${one.said} → ${one.answer}${one.ok ? '' : ' (corrected)'}`),
-    ...actions.map(({ card }) => actionTitle(card)),
-  ]
-    .filter(Boolean)
+  ].filter(Boolean);
+
+export const agentAnswerHistoryText = ({ answer, actions }: SibboAnswer): string =>
+  [...answerLines(answer), ...actions.map(({ card }) => actionTitle(card))]
     .join('\n')
     .slice(0, limits.historyText);
-}
 
 /** The card shows how it stands now, wherever in the chat it is. */
 export const withAction = (turns: readonly ChatTurn[], changed: SibboAction): ChatTurn[] =>

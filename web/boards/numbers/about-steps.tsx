@@ -1,7 +1,7 @@
 import type { ReportSnapshot } from '#shared/records/boards.ts';
 import { maxReportSnapshots } from '#shared/vocabulary/boards.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateAround } from '#web/foundation/words.ts';
 import { Foot } from './first-steps.tsx';
 import style from './numbers.module.css';
 import type { ReportCard } from './report-cards.ts';
@@ -20,7 +20,7 @@ type AboutProps = {
 /** Where the numbers come from, and those that the card had before. */
 export function AboutStep({ card, boardKey, onBack, onKeep, onOpen, onClose }: AboutProps) {
   const { fileId, fileName, asOf, history, kept } = card.data;
-  const [before, after = ''] = translate('From {file}, as of {date}.', { date: asOf }).split('{file}');
+  const [before, after] = translateAround('From {file}, as of {date}.', 'file', { date: asOf });
   const entry = (version: ReportSnapshot, isKept: boolean) => (
     <li key={`${version.at} ${isKept}`}>
       <span>{version.asOf}</span>

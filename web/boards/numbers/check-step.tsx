@@ -363,7 +363,7 @@ function Columns({ choices, choice, onChoice }: ColumnsProps) {
     return (
       <span className={style.pick}>
         <select
-          aria-label={`${name}: ${translate('Pick a column')}`}
+          aria-label={translate('{name}: Pick a column', { name })}
           value={value ?? ''}
           onChange={({ target }) => onPick(target.value || null)}
         >

@@ -6,7 +6,7 @@ import { extractTable, type ReportSheet, rememberedLayout } from '#shared/boards
 import { keepSheetSnapshots, withinReportLimit } from '#shared/boards/reports.ts';
 import { screenToBoard } from '#shared/boards/view.ts';
 import type { BoardItem, ItemOf, ReportData } from '#shared/records/boards.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, unmarked } from '#web/foundation/words.ts';
 import type { BoardStore } from '../store/board-store.ts';
 import type { CardFields } from './card-fields.tsx';
 
@@ -23,7 +23,7 @@ const tooLarge = () => translate('That report is too big or has a value we canno
 
 /** Without its numbers yet. */
 export const newCard = ({ title, asOf, visibility }: CardFields): ReportData => ({
-  title: title || translate('Numbers'),
+  title: title || unmarked(translate('Numbers')),
   asOf,
   visibility,
   source: { kind: 'upload' },

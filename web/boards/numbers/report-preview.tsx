@@ -7,7 +7,7 @@ import {
 } from '#shared/boards/paint/paint-report.ts';
 import { reportRowStatus } from '#shared/boards/reports.ts';
 import type { ItemOf, ReportData } from '#shared/records/boards.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withDots } from '#web/foundation/words.ts';
 import style from './numbers.module.css';
 
 const REPORT_PREVIEW_LINES = 8;
@@ -65,8 +65,10 @@ export function ReportPreview({ data }: { data: ReportData }) {
 /** "Over 3 · On plan 5", in the order in which the lines come. */
 function statusCounts({ rows, status }: ReportData): string {
   const found = rows.flatMap((row) => reportRowStatus(row, status) ?? []);
-  return Array.from(
-    Map.groupBy(found, (one) => one),
-    ([one, { length }]) => `${translate(REPORT_STATUS_LABELS[one])} ${length}`,
-  ).join(' · ');
+  return withDots(
+    Array.from(
+      Map.groupBy(found, (one) => one),
+      ([one, { length }]) => `${translate(REPORT_STATUS_LABELS[one])} ${length}`,
+    ),
+  );
 }

@@ -4,7 +4,7 @@ import { asReportRow, writesThousandsWithDots } from '#shared/boards/reading/rep
 import { uniqueRowKeys } from '#shared/boards/reports.ts';
 import type { ReportData, ReportStatus } from '#shared/records/boards.ts';
 import { maxReportColumns, maxReportRows } from '#shared/vocabulary/boards.ts';
-import { currentLanguage, translate } from '#web/foundation/words.ts';
+import { currentLanguage, translate, unmarked } from '#web/foundation/words.ts';
 
 export type TypedTable = {
   columns: ReportData['columns'];
@@ -110,7 +110,8 @@ export function typedReport(
   if (named.length === 0) return null;
   const rows = uniqueRowKeys(named.slice(0, maxReportRows));
   const columns = table.columns.map(({ name, format }, index) => {
-    const usual = index === 0 ? translate('Line|report') : translate('Column {n}', { n: index + 1 });
+    const usual =
+      index === 0 ? translate('Line|report') : unmarked(translate('Column {n}', { n: index + 1 }));
     return { name: (name.trim() || usual).slice(0, LONGEST_NAME), format };
   });
   return { columns, rows, status: statusOf(table, rows, income) };

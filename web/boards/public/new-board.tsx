@@ -10,7 +10,7 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { Select, TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { currentLanguage, translate } from '#web/foundation/words.ts';
+import { currentLanguage, translate, unmarked } from '#web/foundation/words.ts';
 import { FormatPreview } from '../list/format-preview.tsx';
 import { makeBoard } from '../queries.ts';
 import { calendarMonthChoices } from './calendar-months.ts';
@@ -59,7 +59,7 @@ function NewBoardDrawer({ onClose, onMade, place, chosen, onChoose }: DrawerProp
     if (!canStart) return;
     if (request.current.format !== format) request.current = { clientKey: newClientKey(), format };
     const { clientKey } = request.current;
-    const words = Object.fromEntries(templateWords(format).map((word) => [word, translate(word)]));
+    const words = Object.fromEntries(templateWords(format).map((word) => [word, unmarked(translate(word))]));
     making.mutate({
       title,
       format,
@@ -71,7 +71,7 @@ function NewBoardDrawer({ onClose, onMade, place, chosen, onChoose }: DrawerProp
   };
   const pick = (next: BoardFormat) => {
     setFormat(next);
-    if (title === '') setName(translate(boardFormatLabels[next]));
+    if (title === '') setName(unmarked(translate(boardFormatLabels[next])));
   };
   return (
     <Drawer

@@ -2,6 +2,7 @@
 
 import type { Viewport } from '#shared/boards/view.ts';
 import type { BoardPerson, LiveNews } from '#shared/records/boards.ts';
+import { compareNames } from '#web/foundation/name-order.ts';
 import type { StoreCore } from './core.ts';
 import type { Presence } from './presence.ts';
 import type { FollowSpot } from './state.ts';
@@ -52,7 +53,7 @@ export function createFollowing(core: StoreCore, presence: Presence) {
         const isPerson = kind === 'member' || kind === 'visitor';
         return present && isPerson && !isMe && id !== me?.personId;
       })
-      .toSorted((a, b) => a.name.localeCompare(b.name) || (a.id < b.id ? -1 : 1));
+      .toSorted((a, b) => compareNames(a.name, b.name) || (a.id < b.id ? -1 : 1));
   }
 
   function nextPerson(step: 1 | -1): void {

@@ -1,5 +1,7 @@
 /** How a call's video does on this device, in one line for whoever looks for the cause of a bad call. */
+
 import type { VideoQuality } from '#shared/vocabulary/calls.ts';
+import { inEnglish } from '#shared/words.ts';
 import type { PowerReading, ThermalState } from '#web/foundation/host/phone-calls.ts';
 
 export type VideoFacts = {
@@ -183,7 +185,7 @@ export function factsLine(
   const parts = [
     `q ${quality}`,
     sent ?? 'out none',
-    `in ${received.join(', ') || 'none'}`,
+    `in ${received.join(inEnglish(', ')) || 'none'}`,
     `heat ${thermal ?? '?'} step ${step}`,
   ];
   if (power) {

@@ -64,7 +64,7 @@ function HeldCall({ parked: { title, orgId }, className }: HeldCallProps) {
   return (
     <section role="status" className={className}>
       <Pause />
-      <p dir="auto" className={text.clip} title={words}>
+      <p className={text.clip} title={words}>
         {words}
         {vavado && ` · ${translate('In {vavado}', { vavado })}`}
       </p>

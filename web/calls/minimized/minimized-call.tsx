@@ -49,7 +49,7 @@ export function CallBar() {
         className={style.bar}
       >
         <Phone />
-        <p dir="auto" className={text.clip} title={call.title}>
+        <p className={text.clip} title={call.title}>
           {words}
         </p>
         <IconButton

@@ -32,7 +32,7 @@ export function PhoneIncomingCall({ call }: { call: Call }) {
           <h2 id={titleId} dir="auto">
             {from}
           </h2>
-          <p dir="auto">
+          <p>
             {isElsewhere ? translate('Calling in {where}', { where: call.title }) : translate('Calling you…')}
           </p>
         </header>

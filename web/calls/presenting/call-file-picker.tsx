@@ -16,7 +16,7 @@ import fields from '#web/foundation/ui/fields.module.css';
 import { Loading } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useSettled } from '#web/foundation/use-settled.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withDots } from '#web/foundation/words.ts';
 import { CallSheet } from '../public/call-sheet.tsx';
 import { chatFilesQuery, uploadToPresent } from '../queries.ts';
 import { focusFirst } from '../sheets/person-ticks.tsx';
@@ -233,9 +233,7 @@ function Files({ title, files, disabled, onPick }: FilesProps) {
                 <span dir="auto" className={text.clip} title={file.name}>
                   {file.name}
                 </span>
-                <small dir="auto" className={text.clip}>
-                  {[conversation.title, by].filter(Boolean).join(' · ')}
-                </small>
+                <small className={text.clip}>{withDots([conversation.title, by])}</small>
               </span>
             </button>
           </li>

@@ -34,7 +34,7 @@ export function RingingCard({ label, call, about, children }: RingingCardProps) 
       >
         <PersonAvatar membershipId={membershipId} name={name} size={48} className={style.rings} />
         <div className={style.who}>
-          <p dir="auto" className={text.clip} title={name}>
+          <p className={text.clip} title={name}>
             {translate('{from} is calling', { from: name })}
           </p>
           {about && (

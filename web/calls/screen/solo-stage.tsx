@@ -4,7 +4,7 @@ import type { Call } from '#shared/records/calls.ts';
 import type { CallState } from '#web/foundation/call-state.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import { PersonAvatar } from '#web/foundation/people.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 import { isWaitingForAnswer } from '../store/waiting-for-answer.ts';
 import { callTileColours } from './colours.ts';
 import type { CallTileData } from './layout.ts';
@@ -65,7 +65,7 @@ function Face({ call, main, isRinging }: { call: Call; main: CallTileData | null
   const isMuted = main !== null && !main.micOn && !isRinging;
   const label = [name, main?.speaking && translate('talking'), isMuted && translate('muted')];
   return (
-    <section aria-label={label.filter(Boolean).join(', ')} className={style.face}>
+    <section aria-label={withCommas(label)} className={style.face}>
       <span className={classes(style.circle, main?.speaking && style.speaks, isRinging && style.rings)}>
         <PersonAvatar membershipId={main?.identity} seed={call.conversationId} name={name} size={172} />
       </span>

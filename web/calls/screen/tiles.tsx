@@ -3,7 +3,7 @@ import { useLayoutEffect, useRef } from 'react';
 import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
 import { PersonAvatar } from '#web/foundation/people.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 import { calls } from '../store/calls.ts';
 import { callTileColours } from './colours.ts';
 import type { CallTileData, WaitingState } from './layout.ts';
@@ -94,7 +94,7 @@ export function CallTile({ tile, avatarSize, className, pick }: CallTileProps) {
   ];
   return (
     <section
-      aria-label={parts.filter(Boolean).join(', ')}
+      aria-label={withCommas(parts)}
       data-waiting={waiting}
       className={classes(style.tile, speaking && style.speaking, className)}
       style={callTileColours(identity)}

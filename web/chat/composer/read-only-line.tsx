@@ -1,5 +1,5 @@
 import type { Conversation } from '#shared/records/chat.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 import style from './chat-composer.module.css';
 
 /** In place of the composer: why the person cannot write there. */
@@ -20,7 +20,7 @@ function whyReadOnly({ kind, archived, handedOver, formerNames }: Conversation):
   if (!last) {
     return translate('They are no longer members of this vavado. You can still read this conversation.');
   }
-  const others = formerNames.slice(0, -1).join(', ');
+  const others = withCommas(formerNames.slice(0, -1));
   return others
     ? translate('{who} are no longer members of this vavado. You can still read this conversation.', {
         who: translate('{others} and {last}', { others, last }),

@@ -17,7 +17,7 @@ export function ReplyingBar() {
     <div role="status" className={style.bar}>
       <Reply className="icon-flip" />
       {quote.thumb && <QuotedThumb {...quote.thumb} />}
-      <b dir="auto">{translate('Replying to {name}', { name: authorName(reply.target) })}</b>
+      <b>{translate('Replying to {name}', { name: authorName(reply.target) })}</b>
       <QuotedWords quote={quote} />
       <IconButton
         {...keepFocusProps}

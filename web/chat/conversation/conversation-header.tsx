@@ -82,7 +82,7 @@ function SubLine({ conversation }: { conversation: Conversation }) {
     <p className={text.clip} title={words} dir="auto">
       {words}
       {conversation.kind === 'direct' && <FeatureParts part="HeadBadge" conversation={conversation} />}
-      {conversation.notify === 'muted' && ` · ${translate('muted')}`}
+      {conversation.notify === 'muted' && translate(' · muted')}
     </p>
   );
 }

@@ -12,7 +12,7 @@ import { askNavigate } from '#web/foundation/host.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { createStore } from '#web/foundation/store.ts';
 import type { useToast } from '#web/foundation/ui/toasts.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 import { markJustSent } from './just-sent.ts';
 import { forgetMessage, keepMessage, keptMessages, onForgotten } from './kept-messages.ts';
 import { insertSentMessage } from './loaded-messages.ts';
@@ -234,7 +234,7 @@ function tellOfFailure({ conversationId, parentId, clientKey }: PendingMessage, 
 }
 
 function tellOfPeople({ notInConversation, accessGiven }: SentMessage, toast: Toast): void {
-  const [outside, informed] = [notInConversation.join(', '), accessGiven.join(', ')];
+  const [outside, informed] = [withCommas(notInConversation), withCommas(accessGiven)];
   if (notInConversation.length === 1)
     toast(translate('{name} is not in this conversation, so they were not told.', { name: outside }));
   else if (outside)

@@ -1,6 +1,6 @@
 import type { ChatMessage } from '#shared/records/chat.ts';
 import { Ago } from '#web/foundation/ago.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 import { authorName } from '../public/author-name.ts';
 import { HighlightWords } from '../public/highlight-words.tsx';
 import style from './find.module.css';
@@ -46,5 +46,5 @@ function textOf({ email, text, gif, forwarded, files }: ChatMessage): string {
   if (text) return text;
   if (gif) return gif.title || translate('GIF');
   if (forwarded) return translate('Forwarded: {text}', { text: forwarded.text });
-  return files.map(({ name }) => name).join(', ');
+  return withCommas(files.map(({ name }) => name));
 }

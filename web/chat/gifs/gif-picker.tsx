@@ -58,7 +58,7 @@ export function GifPicker({ id, service, pick, close, tabs }: GifPickerProps) {
       </label>
       <div className={style.results}>
         <header>
-          <h2 dir="auto" className={look.clip}>
+          <h2 className={look.clip}>
             {words ? translate('GIFs for “{q}”', { q: words }) : translate('Trending')}
           </h2>
           <a href="https://klipy.com" target="_blank" rel="noopener noreferrer" className={look.link}>

@@ -9,7 +9,7 @@ import text from '#web/foundation/look/text.module.css';
 import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withDots } from '#web/foundation/words.ts';
 import { refreshMessage } from '../data/refresh-message.ts';
 import { percent, useTimeLeft } from './link-state.ts';
 import { deleteLink, downloadUrl } from './queries.ts';
@@ -51,11 +51,11 @@ function LinkState({ link }: { link: TempLink }) {
   if (state === 'failed') return translate('This upload stopped.');
   if (state === 'expired') return translate('This link has expired. The file was deleted.');
   if (state === 'arriving') return translate('Uploading… {n}%', { n: percent(received, size) });
-  return [
+  return withDots([
     translate('Temporary link · {size} · Expires in {time}', { size: formatFileSize(size), time }),
     translate('Not checked for viruses'),
     translate('{n} of {max} downloads', { n, max }),
-  ].join(' · ');
+  ]);
 }
 
 function DownloadButton({ link }: { link: TempLink }) {

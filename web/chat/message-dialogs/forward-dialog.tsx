@@ -193,7 +193,7 @@ function Preview({ message }: { message: ChatMessage }) {
       {part.text && <ChatText text={part.text} mentions={message.forwarded ? [] : mentions} />}
       {part.gif && <GifView gif={part.gif} />}
       {file && (
-        <small dir="auto">
+        <small>
           {files.length === 1
             ? translate('1 file: {name}', { name: file.name })
             : translate('{n} files', { n: files.length })}

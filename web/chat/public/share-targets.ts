@@ -1,7 +1,9 @@
 /** The places to which somebody can send what they pass on: a message, files, an invitation. */
+
 import type { ChatSidebar, Conversation } from '#shared/records/chat.ts';
 import type { NamedPerson } from '#shared/records/people.ts';
 import { conversationTitle, newestFirst } from '#web/foundation/chat-sidebar.tsx';
+import { byName } from '#web/foundation/name-order.ts';
 import { translate } from '#web/foundation/words.ts';
 import { openDirect } from '../channels/queries.ts';
 
@@ -33,9 +35,8 @@ export function buildShareTargets(
         label: conversation.self ? translate('You (notes to self)') : conversationTitle(conversation),
         conversation,
       })),
-    ...people
+    ...byName(people)
       .filter(({ membershipId }) => !met.has(membershipId))
-      .toSorted((a, b) => a.name.localeCompare(b.name))
       .map(({ membershipId, name }) => ({
         key: personKey(membershipId),
         kind: 'person' as const,

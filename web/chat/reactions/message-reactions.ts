@@ -3,7 +3,7 @@ import type { ChatMessage, ChatReaction } from '#shared/records/chat.ts';
 import { REACTION_EMOJI, type Reaction } from '#shared/vocabulary/chat.ts';
 import { type Word, wordKey } from '#shared/words.ts';
 import { emojiName } from '#web/foundation/compose/emoji-catalogue.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 
 export const namedReactionLabels: Record<Reaction, Word> = {
   thumbs_up: wordKey('Thumbs up'),
@@ -26,7 +26,7 @@ export const messageReactions = ({
 export function reactedByText({ people }: Pick<ChatReaction, 'people'>, ownId: string | undefined): string {
   const names = people.map(({ membershipId, name }) => (membershipId === ownId ? translate('You') : name));
   const last = names.pop() ?? '';
-  return names.length === 0 ? last : translate('{first} and {last}', { first: names.join(', '), last });
+  return names.length === 0 ? last : translate('{first} and {last}', { first: withCommas(names), last });
 }
 
 export const reactionLabel = ({ reaction, emoji }: Pick<ChatReaction, 'reaction' | 'emoji'>): string =>

@@ -7,7 +7,7 @@ import menu from '#web/foundation/ui/menu.module.css';
 import { placeBeside } from '#web/foundation/ui/place-beside.ts';
 import { useFloating } from '#web/foundation/ui/use-floating.ts';
 import { useLongPress } from '#web/foundation/ui/use-long-press.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withinSentence } from '#web/foundation/words.ts';
 import { messageReactions, reactedByText, reactionLabel } from './message-reactions.ts';
 import { subscribeWishes, wishesFor } from './own-reactions.ts';
 import style from './reactions.module.css';
@@ -53,7 +53,7 @@ function Reactions({ message, isLocked }: ReactionBarProps) {
             className={classes(controls.chip, style.chip)}
             aria-pressed={reaction.mine}
             aria-label={translate('{what}: {who}', { what, who })}
-            title={translate('{who} reacted with {what}', { who, what: what.toLowerCase() })}
+            title={translate('{who} reacted with {what}', { who, what: withinSentence(what) })}
             disabled={isLocked}
             onClick={() => toggle(reaction)}
           >

@@ -47,7 +47,7 @@ function Origin({ message: { author, app, email, kind } }: { message: ChatMessag
   if (kind !== 'email') return null;
   const from = email?.from;
   return (
-    <small title={from} dir="auto">
+    <small title={from}>
       {from && email.fromName ? translate('Email from {from}', { from }) : translate('Email')}
     </small>
   );

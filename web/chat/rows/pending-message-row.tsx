@@ -6,7 +6,7 @@ import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 import type { PendingMessage } from '../data/pending-message.ts';
 import type { MessageSender } from '../data/use-message-sender.ts';
 import { GifView } from '../gifs/gif-view.tsx';
@@ -57,7 +57,7 @@ export function PendingMessageRow({ message, sender, isCompact }: PendingRowProp
         {batch && <SendingThumbs previews={batch.previews} failed={failed} />}
         {files.length > 0 && (
           <p className={classes(text.small, text.muted)} dir="auto">
-            {files.join(', ')}
+            {withCommas(files)}
           </p>
         )}
         {lostFiles.length > 0 && (

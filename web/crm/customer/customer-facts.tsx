@@ -6,7 +6,7 @@ import { useAgoText } from '#web/foundation/ago.tsx';
 import { atNoon, formatDate, formatMoney, relativeTime } from '#web/foundation/format.ts';
 import text from '#web/foundation/look/text.module.css';
 import { Badge, type Tone } from '#web/foundation/ui/badge.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 import { CrmLinkTo } from '../public/crm-link-to.tsx';
 import style from './customer-facts.module.css';
 
@@ -136,7 +136,7 @@ function Money({ money }: { money: NonNullable<ClientSummary['money']> }) {
             <dt>{translate('Owing')}</dt>
             <dd className={overdueMinor > 0 ? style.overdue : undefined}>
               {owingMinor === 0 ? translate('Nothing') : amount(owingMinor)}
-              {overdueMinor > 0 && ` (${translate('{amount} overdue', { amount: amount(overdueMinor) })})`}
+              {overdueMinor > 0 && translate(' ({amount} overdue)', { amount: amount(overdueMinor) })}
             </dd>
           </div>
         </dl>
@@ -159,12 +159,13 @@ function OpenQuote({ quote }: { quote: Quote }) {
       <Out href={url}>{number}</Out> <bdi>{lines[0]}</bdi>
       {totalMinor !== null && (
         <>
-          , <b>{formatMoney(totalMinor, currency)}</b>
+          {translate(', ')}
+          <b>{formatMoney(totalMinor, currency)}</b>
         </>
       )}
       {' · '}
       {translate('sent {date}, no answer yet', { date: crmDayText(issuedOn) })}
-      {validUntil && `, ${translate('valid until {date}', { date: crmDayText(validUntil) })}`}
+      {validUntil && translate(', valid until {date}', { date: crmDayText(validUntil) })}
     </li>
   );
 }
@@ -199,7 +200,7 @@ function Invoices({ invoices, payments }: InvoicesProps) {
           const [label, tone] = INVOICE_STATES[state];
           return (
             <li key={id}>
-              <Out href={url}>{number}</Out> <bdi>{lines.join(', ')}</bdi>
+              <Out href={url}>{number}</Out> <bdi>{withCommas(lines)}</bdi>
               <Total of={invoice} /> · {crmDayText(issuedOn)} <Badge tone={tone}>{translate(label)}</Badge>
             </li>
           );
@@ -213,7 +214,7 @@ function Invoices({ invoices, payments }: InvoicesProps) {
               <li key={`${receivedOn} ${number} ${amountMinor}`}>
                 {crmDayText(receivedOn)}: {formatMoney(amountMinor, currency)}
                 {number && ` ${translate('on {number}', { number })}`}
-                {voided && ` (${translate('voided')})`}
+                {voided && translate(' (voided)')}
               </li>
             ))}
           </ul>

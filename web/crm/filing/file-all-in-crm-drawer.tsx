@@ -141,7 +141,7 @@ function stateText({ state, error }: FilingRow): string {
   if (state === 'saving') return translate('Saving…');
   if (state === 'saved') return translate('Saved');
   if (state === 'already') return translate('Already in Halvo CRM');
-  return error ? `${translate('Not saved')}: ${error}` : translate('Not saved');
+  return error ? translate('Not saved: {reason}', { reason: error }) : translate('Not saved');
 }
 
 function RowMark({ state }: Pick<FilingRow, 'state'>) {

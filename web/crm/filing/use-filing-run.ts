@@ -20,8 +20,7 @@ const rowsOf = (files: readonly FileInfo[]): FilingRow[] => {
   return [...named(toFile, 'waiting'), ...named(already, 'already')];
 };
 
-const isThereAlready = (error: unknown) =>
-  error instanceof ApiError && error.status === 409 && /already in Halvo CRM/i.test(error.message);
+const isThereAlready = (error: unknown) => error instanceof ApiError && error.code === 'filed';
 
 /** Files one after the other to one client. */
 export function useFilingRun(files: readonly FileInfo[]) {

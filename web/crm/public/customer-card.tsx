@@ -44,7 +44,7 @@ function Earlier({
 }: {
   history: CustomerHistory;
 }) {
-  const first = firstAt ? `, ${translate('the first {date}', { date: formatDate(firstAt) })}` : '';
+  const first = firstAt ? translate(', the first {date}', { date: formatDate(firstAt) }) : '';
   return (
     <section className={style.part} aria-label={translate('Earlier tickets')}>
       <h3>{translate('In Halvo Varno')}</h3>
@@ -83,7 +83,7 @@ function LastWords({ at, ticketId, number, excerpt }: NonNullable<CustomerHistor
       <Link to={`/app/tickets/${ticketId}`} className={text.link}>
         #{number}
       </Link>
-      {excerpt && <span dir="auto">“{excerpt}”</span>}
+      {excerpt && <span dir="auto">{translate('“{text}”', { text: excerpt })}</span>}
     </blockquote>
   );
 }

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { minutesText } from '#web/foundation/countdown.tsx';
 import type { PhotoAccess, RecentPhoto } from '#web/foundation/host/phone-host.ts';
 import { nativeHost } from '#web/foundation/host.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 import style from './attaching.module.css';
 
 type RecentPhotosProps = {
@@ -52,7 +52,7 @@ export function RecentPhotos({ access, photos, picked, isBusy, onCamera, onAsk, 
           <button
             key={photo.id}
             type="button"
-            aria-label={label.filter(Boolean).join(', ')}
+            aria-label={withCommas(label)}
             aria-pressed={place > 0}
             className={style.photo}
             disabled={isBusy}

@@ -5,7 +5,7 @@ import { fileKind, KIND_LABELS } from '#shared/vocabulary/files.ts';
 import { formatFileSize } from '#web/foundation/format.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withDots } from '#web/foundation/words.ts';
 import { useSending } from '../sending/use-sending.ts';
 import { retryUpload } from '../uploads/upload-store.ts';
 import style from './file-chip.module.css';
@@ -37,7 +37,7 @@ export function FileChip({ file, onOpen }: FileChipProps) {
       </span>
     );
   }
-  const content = <Content file={file}>{facts.join(' · ')}</Content>;
+  const content = <Content file={file}>{withDots(facts)}</Content>;
   if (!isChecked) return <span className={style.chip}>{content}</span>;
   if (onOpen) {
     const { name, size } = file;

@@ -5,6 +5,7 @@ import { nativeHost } from '#web/foundation/host.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { fileUrl } from './file-addresses.ts';
+import { saveStoredFile } from './save-stored-file.ts';
 
 type FileDownloadLinkProps = { file: FileInfo; className?: string; children: ReactNode };
 
@@ -26,7 +27,7 @@ export function FileDownloadLink({ file, className, children }: FileDownloadLink
     );
   }
   const open = () =>
-    nativeHost?.openFile(fileUrl(file), savedAs).catch((error: unknown) => {
+    saveStoredFile(file).catch((error: unknown) => {
       const reason = error instanceof Error && error.message;
       toast(reason || translate('The file could not be opened.'), 'error');
     });

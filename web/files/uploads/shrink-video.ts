@@ -20,7 +20,7 @@ const STAGES: Record<PhoneProgress['stage'], Word> = {
 export function shrinkProgressText({ item, items, stage, fraction }: PhoneProgress): string {
   const place = items > 1 ? translate('{item} of {items}: ', { item, items }) : '';
   const percent = Math.round(100 * Math.min(1, Math.max(0, fraction)));
-  return `${place}${translate(STAGES[stage])}… ${percent}%`;
+  return place + translate('{what}… {percent}%', { what: translate(STAGES[stage]), percent });
 }
 
 const wholeMegabytes = (bytes: number) => translate('{n} MB', { n: Math.round(bytes / 1024 / 1024) });

@@ -158,7 +158,8 @@ export function VoiceWordDialog({ start, fixIn, onClose }: VoiceWordDialogProps)
 const SoundHint = () => (
   <>
     {translate('How it is said, written as it sounds, or what Voice wrote by mistake. For example:')}{' '}
-    <b>{inEnglish('Siobhan')}</b> {translate('sounds like “{sound}”', { sound: 'Shivawn' })},{' '}
+    <b>{inEnglish('Siobhan')}</b> {translate('sounds like “{sound}”', { sound: 'Shivawn' })}
+    {translate(', ')}
     <b>{inEnglish('P0420')}</b> {translate('sounds like “{sound}”', { sound: 'P zero four twenty' })}.{' '}
     {translate('Leave it empty if Voice only needs the spelling.')}
   </>

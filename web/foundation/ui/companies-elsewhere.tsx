@@ -3,6 +3,7 @@ import { useState } from 'react';
 import type { CompanyElsewhere } from '#shared/records/companies-elsewhere.ts';
 import { inEnglish } from '#shared/words.ts';
 import { companiesElsewhereQuery } from '../queries.ts';
+import { withCommas, withDots } from '../words.ts';
 import { RadioChoices } from './fields.tsx';
 
 const none: readonly CompanyElsewhere[] = [];
@@ -52,7 +53,7 @@ const keyOf = ({ product, orgId }: CompanyElsewhere) => `${product}:${orgId}`;
 /** The app it comes from and the end of its address, which names the town. */
 function whereOf({ productName, address }: CompanyElsewhere): string {
   const lines = address.split('\n').filter((line) => line.trim() !== '');
-  return [productName, lines.slice(-2).join(', ')].filter(Boolean).join(' · ');
+  return withDots([productName, withCommas(lines.slice(-2))]);
 }
 
 const twoLines = (name: string, about: string) => (

@@ -1,5 +1,6 @@
 import { inEnglish } from '#shared/words.ts';
 import { ApiError } from '../api.ts';
+import { asEnglish } from '../words.ts';
 
 /** An error whose message is written for the person. */
 export class UserError extends Error {
@@ -8,6 +9,8 @@ export class UserError extends Error {
 
 /** What to tell the person about a failure. */
 export function errorText(error: unknown): string {
-  if (error instanceof ApiError || error instanceof UserError) return error.message;
-  return inEnglish('Something went wrong. Please try again.');
+  if (error instanceof UserError) return error.message;
+  return asEnglish(
+    error instanceof ApiError ? error.message : inEnglish('Something went wrong. Please try again.'),
+  );
 }

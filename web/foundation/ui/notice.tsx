@@ -4,6 +4,7 @@ import { inEnglish } from '#shared/words.ts';
 import { classes } from '../look/classes.ts';
 import { markPage } from '../look/mark-page.ts';
 import tones from '../look/tones.module.css';
+import { asEnglish } from '../words.ts';
 import type { Tone } from './badge.tsx';
 import { errorText } from './errors.ts';
 import style from './notice.module.css';
@@ -46,7 +47,7 @@ export function DevBanner() {
   useLayoutEffect(() => markPage('under-banner'), []);
   return (
     <aside className={classes(style.banner, tones.warn)}>
-      {inEnglish('Development build: email is not sent. Messages go to a development outbox.')}
+      {asEnglish(inEnglish('Development build: email is not sent. Messages go to a development outbox.'))}
     </aside>
   );
 }

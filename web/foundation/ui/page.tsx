@@ -2,12 +2,14 @@ import { type ReactNode, useEffect } from 'react';
 import { inEnglish } from '#shared/words.ts';
 import { productName, productTag } from '../api.ts';
 import { classes } from '../look/classes.ts';
+import { unmarked } from '../words.ts';
 import button from './button.module.css';
 import style from './page.module.css';
 
 export function useDocumentTitle(title: string): void {
   useEffect(() => {
-    document.title = `${title} · ${productName()}`;
+    // Browsers name a printed file after it.
+    document.title = unmarked(`${title} · ${productName()}`);
   }, [title]);
 }
 

@@ -3,7 +3,7 @@ import { type MouseEvent, useState } from 'react';
 import type { DailyWarmup, WarmupAnswer, WarmupPuzzle } from '#shared/records/recess.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 import style from './daily.module.css';
 import { finishWarmup } from './queries.ts';
 import { RememberSquares } from './remember-squares.tsx';
@@ -65,7 +65,7 @@ function Choices({ puzzle, isSending, onAnswer }: ChoicesProps) {
       <p>{question}</p>
       {puzzle.type === 'next' && (
         <p className={style.sequence}>
-          <bdi dir="ltr">{puzzle.seq.join(', ')}, ?</bdi>
+          <bdi dir="ltr">{withCommas([...puzzle.seq, '?'])}</bdi>
         </p>
       )}
       <div className={style.choices}>

@@ -3,7 +3,7 @@ import type { GroupGame } from '#shared/records/group-games.ts';
 import type { PlaceDifficulty } from '#shared/vocabulary/games.ts';
 import { type Word, wordKey } from '#shared/words.ts';
 import type { Tone } from '#web/foundation/ui/badge.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 
 export const difficultyNames: Readonly<Record<PlaceDifficulty, Word>> = {
   easy: wordKey('Easy'),
@@ -42,7 +42,7 @@ export function groupStatus(game: GroupGame): { text: string; tone?: Extract<Ton
   if (outcome === 'expired') return { text: translate('Expired') };
   if (outcome === 'cancelled') return { text: translate('Cancelled') };
   if (outcome !== 'done' || winners.length === 0) return { text: translate('Finished') };
-  return { text: translate('{names} won', { names: winners.map(({ name }) => name).join(', ') }) };
+  return { text: translate('{names} won', { names: withCommas(winners.map(({ name }) => name)) }) };
 }
 
 export function playersText({ players, me, life }: GroupGame): string {

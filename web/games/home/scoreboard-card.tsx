@@ -16,7 +16,7 @@ import { Select } from '#web/foundation/ui/fields.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { Tabs } from '#web/foundation/ui/tabs.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 import { gameName } from '../catalogue.ts';
 import { useSteadyHeight } from '../group/use-steady-height.ts';
 import { useScoreboard } from './queries.ts';
@@ -85,7 +85,11 @@ export function ScoreboardCard() {
 
 function championsText({ champions }: Scoreboard): string {
   if (champions.length === 0) return translate("Last month's champions: None yet");
-  const list = champions.map(({ kind, person }) => `${translate(gameName(kind))}: ${person.name}`).join(', ');
+  const list = withCommas(
+    champions.map(({ kind, person }) =>
+      translate('{what}: {who}', { what: translate(gameName(kind)), who: person.name }),
+    ),
+  );
   return translate("Last month's champions: {list}", { list });
 }
 

@@ -11,7 +11,7 @@ import {
 import { type ChessPromotion, chessPromotions } from '#shared/vocabulary/games.ts';
 import { type Word, wordKey } from '#shared/words.ts';
 import { classes } from '#web/foundation/look/classes.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 import { GameButton } from '../card/game-button.tsx';
 import { BoardGrid } from '../grid/board-grid.tsx';
 import { Gliding, movesBetween } from '../grid/gliding.tsx';
@@ -72,13 +72,11 @@ export function ChessBoard({ board, sent, onMove, ...given }: BoardProps<'chess'
   const isLast = (square: number) => square === lastMove?.from || square === lastMove?.to;
   /** What colours tell those who see them. */
   const noteOn = (square: number) =>
-    [
+    withCommas([
       isTarget(square) && translate('Move here'),
       isLast(square) && translate('Last move'),
       square === checked && translate('Check|chess'),
-    ]
-      .filter(Boolean)
-      .join(', ') || undefined;
+    ]) || undefined;
   return (
     <>
       <DrawButtons {...given} drawOffer={board.drawOffer} variant="secondary" onMove={onMove} />

@@ -1,6 +1,6 @@
 import { fourInARowLine, fourInARowRules } from '#shared/games/four-in-a-row.ts';
 import { classes } from '#web/foundation/look/classes.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 import { BoardGrid } from '../grid/board-grid.tsx';
 import { useBefore } from '../grid/use-before.ts';
 import { activeSeat, type BoardProps, shownNames } from './board-props.ts';
@@ -26,7 +26,7 @@ export function FourInARowBoard({ board, sent, onMove, ...given }: BoardProps<'f
     });
     return discs.length === 0
       ? translate('empty')
-      : translate('From the bottom: {discs}', { discs: discs.join(', ') });
+      : translate('From the bottom: {discs}', { discs: withCommas(discs) });
   };
   return (
     <BoardGrid

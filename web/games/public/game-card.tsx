@@ -47,9 +47,7 @@ export function GameCard({ card, message }: GameCardProps) {
         </h2>
         <span role="status">
           <Badge tone={status.tone}>
-            <span dir="auto" className={style.status}>
-              {status.text}
-            </span>
+            <span className={style.status}>{status.text}</span>
           </Badge>
         </span>
         <p className={style.meta}>{metaText(game)}</p>
@@ -65,11 +63,7 @@ export function GameCard({ card, message }: GameCardProps) {
           onMove={(move) => void act('move', move)}
         />
       )}
-      {result && (
-        <p dir="auto" className={style.result}>
-          {result}
-        </p>
-      )}
+      {result && <p className={style.result}>{result}</p>}
       <Actions game={game} busy={busy} onPress={(action) => void act(action)} />
     </section>
   );

@@ -57,9 +57,7 @@ export function GroupGameCard({ card: given, message }: GroupGameCardProps) {
         </h2>
         <span role="status">
           <Badge tone={status.tone}>
-            <span dir="auto" className={card.status}>
-              {status.text}
-            </span>
+            <span className={card.status}>{status.text}</span>
           </Badge>
         </span>
         <p className={card.meta}>

@@ -4,8 +4,9 @@ import { formatDate, relativeTime } from '#web/foundation/format.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withDots } from '#web/foundation/words.ts';
 import { cancelInvitation, guestsQuery, resendInvitation } from '../public/queries.ts';
+import { ranOut } from '../public/ran-out.ts';
 import style from './channel-guests.module.css';
 
 /** Invitations to a channel that nobody has accepted yet. */
@@ -35,8 +36,13 @@ export function ChannelGuestInvitations({ channelId }: { channelId: string }) {
           <div key={id}>
             <b dir="auto">{email}</b>
             <small>
-              {translate('Invitation sent, not accepted yet')} ·{' '}
-              {translate('link expires {when}', { when: relativeTime(expiresAt) })} ({formatDate(expiresAt)})
+              {withDots(
+                ranOut(expiresAt) ?? [
+                  translate('Invitation sent, not accepted yet'),
+                  translate('link expires {when}', { when: relativeTime(expiresAt) }),
+                ],
+              )}{' '}
+              ({formatDate(expiresAt)})
             </small>
             <div>
               <Button

@@ -13,7 +13,7 @@ import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { AuthCard } from '#web/foundation/ui/page.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 import { keepToken, takeToken } from './invitation-token.ts';
 import style from './invite.module.css';
 import { acceptInvitation, guestPreviewQuery, invitationQuery } from './queries.ts';
@@ -80,7 +80,7 @@ function GuestInvitation({ invitation, channels, me, join }: InvitationProps & {
       <p className={style.lead}>
         <b>{organizationName}</b> {translate('invites you to follow')}{' '}
         {isOne ? translate('its channel') : translate('its channels')}{' '}
-        <b>{channels.map((name) => `#${name}`).join(', ')}</b> {translate('on Halvo Varno, as a guest.')}{' '}
+        <b>{withCommas(channels.map((name) => `#${name}`))}</b> {translate('on Halvo Varno, as a guest.')}{' '}
         {translate('The invitation was sent to {email}.', { email })}
       </p>
       <p className={text.muted}>

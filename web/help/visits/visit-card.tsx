@@ -6,7 +6,7 @@ import { onThisClock } from '#web/foundation/server-clock.ts';
 import { Avatar } from '#web/foundation/ui/avatar.tsx';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withDots } from '#web/foundation/words.ts';
 import { useStopShowing } from './use-visit-action.ts';
 import { endBadge, shownKindLabels, visitEventText } from './visit-words.ts';
 import style from './visits.module.css';
@@ -39,7 +39,7 @@ export function SupportVisitCard({ visit }: { visit: RecordedVisit }) {
         <ul>
           {events.map((event) => (
             <li key={event.id}>
-              {[visitEventText(event), event.byName, formatDateTime(event.at)].filter(Boolean).join(' · ')}
+              {withDots([visitEventText(event), event.byName, formatDateTime(event.at)])}
             </li>
           ))}
         </ul>

@@ -9,7 +9,7 @@ import { onThisClock } from '#web/foundation/server-clock.ts';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withDots } from '#web/foundation/words.ts';
 import { useCancelSupportCode } from './use-visit-action.ts';
 import { hoursText, supportCodeStateLabels } from './visit-words.ts';
 import style from './visits.module.css';
@@ -43,11 +43,11 @@ export function WaitingCodes({
         {waiting.map(({ id, mode, hours, state, createdAt }) => (
           <li key={id}>
             <span>
-              {[
+              {withDots([
                 translate(supportModeLabels[mode]),
                 hoursText(hours),
                 translate('made {time}', { time: shortTimeText(createdAt) }),
-              ].join(' · ')}
+              ])}
             </span>
             <Badge tone="warn">{translate(supportCodeStateLabels[state])}</Badge>
             <Button

@@ -11,7 +11,7 @@ import { TextField } from '#web/foundation/ui/fields.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { AuthCard } from '#web/foundation/ui/page.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withDots } from '#web/foundation/words.ts';
 import { MailHtmlView } from '../public/mail-view.tsx';
 import style from './locked-email-page.module.css';
 import { openLockedEmail, useLockedEmail } from './queries.ts';
@@ -97,9 +97,7 @@ function OpenedEmail({ email, from }: { email: UnlockedEmail; from: string }) {
   return (
     <AuthCard title={subject}>
       <div ref={place} className={style.email}>
-        <p className={classes(text.small, text.muted)}>
-          {[writer, from, formatDateTime(at)].filter(Boolean).join(' · ')}
-        </p>
+        <p className={classes(text.small, text.muted)}>{withDots([writer, from, formatDateTime(at)])}</p>
         <div>
           <MailHtmlView html={html} files={[]} />
         </div>

@@ -6,7 +6,7 @@ import text from '#web/foundation/look/text.module.css';
 import { useStore } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 import style from './new-email-composer.module.css';
 import { deleteEmailDraft, useEmailDrafts } from './queries.ts';
 import {
@@ -98,9 +98,7 @@ function DraftRow({ email: { subject, to }, note, busy, onContinue, onDelete }: 
   return (
     <div className={style.draft}>
       <span>
-        <span dir="auto">
-          {[subject.trim() || translate('(no subject)'), to[0]].filter(Boolean).join(', ')}
-        </span>{' '}
+        <span dir="auto">{withCommas([subject.trim() || translate('(no subject)'), to[0]])}</span>{' '}
         <small className={classes(text.small, text.muted)}>{note}</small>
       </span>
       <Button {...small} onClick={onContinue}>
@@ -127,7 +125,7 @@ function SavedDraft({ draft, onContinue }: { draft: EmailDraft; onContinue: () =
   return (
     <DraftRow
       email={draft}
-      note={[writer, when].filter(Boolean).join(', ')}
+      note={withCommas([writer, when])}
       busy={deleting.isPending}
       onContinue={onContinue}
       onDelete={() => deleting.mutate()}

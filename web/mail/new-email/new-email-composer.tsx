@@ -24,7 +24,7 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { Select } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 import { AddressListField, type AddressListHandle } from '#web/tickets/public/address-list-field.tsx';
 import { CrmClientField } from '#web/tickets/public/crm-client-field.tsx';
 import { useSignatureWords } from '../public/signature-words.ts';
@@ -289,7 +289,7 @@ export function NewEmailComposer({ form, files, isBack = false, prepared }: Comp
 
 /** What becomes of an invoice or a quote of the CRM. */
 function PreparedNotice({ item: { kind, fileName, buttons } }: Pick<PreparedEmail, 'item'>) {
-  const labels = buttons?.map(({ label }) => label).join(', ');
+  const labels = withCommas(buttons?.map(({ label }) => label) ?? []);
   return (
     <Notice kind="info">
       {translate(

@@ -7,7 +7,7 @@ import { useMe } from '#web/foundation/me.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas, withDots } from '#web/foundation/words.ts';
 import { composeDraft } from '../new-email/composing.ts';
 import { deleteEmailDraft, useEmailDrafts } from '../new-email/queries.ts';
 
@@ -40,7 +40,7 @@ function DraftRow({ draft }: { draft: EmailDraft }) {
     () => toast(translate('Draft deleted')),
   );
   const whom =
-    to.length > 0 ? translate('To {list}', { list: to.join(', ') }) : translate('No one to send to yet');
+    to.length > 0 ? translate('To {list}', { list: withCommas(to) }) : translate('No one to send to yet');
   const whose = mine
     ? translate('yours')
     : translate('by {name}', { name: by?.name ?? translate('Former member') });
@@ -51,9 +51,7 @@ function DraftRow({ draft }: { draft: EmailDraft }) {
         <b dir="auto" className={text.clip}>
           {subject.trim() || translate('(no subject)')}
         </b>
-        <small>
-          {whom} · {whose}, {translate('saved {when}', { when })}
-        </small>
+        <small>{withDots([whom, withCommas([whose, translate('saved {when}', { when })])])}</small>
       </span>
       <Button {...small} onClick={() => composeDraft(writer, draft)}>
         {translate('Continue')}

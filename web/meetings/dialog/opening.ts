@@ -3,7 +3,8 @@ import { useQuery } from '@tanstack/react-query';
 import { useEffect } from 'react';
 import { useSearchParams } from 'react-router';
 import { isOpen } from '../list/meeting-rows.ts';
-import { meetingsListQuery, readMeetings } from '../queries.ts';
+import { openMeetingById } from '../public/open-meeting.ts';
+import { meetingsListQuery } from '../queries.ts';
 import { recorderController } from '../recorder/controller.ts';
 import { keepSendingWaitingSound } from '../recorder/waiting-sound.ts';
 import { useRecorderState } from '../state.ts';
@@ -24,12 +25,7 @@ export function useAskedMeeting(): void {
       },
       { replace: true },
     );
-    const open = async () => {
-      const rows = await readMeetings();
-      const row = rows.find(({ meeting }) => meeting.id === asked.toLowerCase());
-      if (row) await recorderController.openMeeting(row);
-    };
-    open().catch(() => {});
+    void openMeetingById(asked.toLowerCase());
   }, [asked, setSearch]);
 }
 
@@ -40,7 +36,10 @@ export function useLeftMeeting(): void {
   const left = rows.find(isOpen);
   const isFree = phase === 'closed';
   useEffect(() => {
-    if (left && isFree) void recorderController.takeUp(left);
+    if (!left || !isFree) return undefined;
+    const ending = new AbortController();
+    recorderController.takeUp(left, ending.signal).catch(() => {});
+    return () => ending.abort();
   }, [left, isFree]);
 }
 

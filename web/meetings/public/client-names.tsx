@@ -1,4 +1,5 @@
 import { formatNumber } from '#web/foundation/format.ts';
+import { withCommas } from '#web/foundation/words.ts';
 import { splitClientNames } from '../times.ts';
 
 type ClientNamesProps = { names: readonly string[]; max?: number; className?: string };
@@ -8,7 +9,7 @@ export function ClientNames({ names, max = 2, className }: ClientNamesProps) {
   if (names.length === 0) return null;
   const { shown, more } = splitClientNames(names, max);
   return (
-    <small dir="auto" title={names.join(', ')} className={className}>
+    <small dir="auto" title={withCommas(names)} className={className}>
       {shown}
       {more > 0 && ` +${formatNumber(more)}`}
     </small>

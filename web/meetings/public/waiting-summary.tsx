@@ -34,7 +34,7 @@ export function WaitingSummary({ meeting, today, onHide, onLeave }: WaitingSumma
     <>
       <div>
         <b>{title}</b>
-        <small dir="auto">
+        <small>
           {clients.length > 0
             ? translate('Mentions {clients}.', { clients: clientNamesText(clients) })
             : translate('Sibbo wrote it up. Nothing is posted until you approve it.')}
@@ -53,7 +53,7 @@ export function WaitingSummary({ meeting, today, onHide, onLeave }: WaitingSumma
       <Button
         size="sm"
         variant="secondary"
-        aria-label={`${translate('Open')}: ${title}`}
+        aria-label={translate('Open: {title}', { title })}
         onClick={() => void open()}
       >
         {translate('Open')}

@@ -5,7 +5,7 @@
 import { canRecord } from '#web/foundation/dictation/record-sound.ts';
 import { forgetSound, type KeptPiece, keepSound, keptPieces, soundOf } from './kept-sound.ts';
 import { type MeetingRecorder, PIECE_SECONDS } from './meeting-recorder.ts';
-import { storeNextPieceSeq } from './numbers.ts';
+import { recordingDevice, storeNextPieceSeq } from './numbers.ts';
 
 /** The best first. */
 export const recorderMimeTypes = [
@@ -27,6 +27,7 @@ const BURST_MS = 600;
 type Running = { machine: MediaRecorder; piece: KeptPiece; stopped: Promise<void> };
 
 export function createBrowserMeetingRecorder(meetingId: string): MeetingRecorder {
+  const device = recordingDevice();
   let microphone: MediaStream | null = null;
   let nextSeq = 0;
   let [isStarted, isPaused, isStopped] = [false, false, false];
@@ -57,7 +58,7 @@ export function createBrowserMeetingRecorder(meetingId: string): MeetingRecorder
     const seq = nextSeq;
     nextSeq += 1;
     storeNextPieceSeq(meetingId, seq);
-    const piece: KeptPiece = { meetingId, seq, from, to: from, type: '' };
+    const piece: KeptPiece = { meetingId, seq, from, to: from, type: '', device };
     const stopped = new Promise<void>((resolve) => {
       machine.addEventListener('stop', () => resolve(), { once: true });
     });
@@ -98,6 +99,8 @@ export function createBrowserMeetingRecorder(meetingId: string): MeetingRecorder
     machine.addEventListener('stop', () => {
       if (timer) decide();
       running.delete(one);
+      // The next one has begun meanwhile. What both have counts once.
+      if (current && current !== one) current.piece.from = Math.max(current.piece.from, piece.to);
       if (count > 0) for (const tell of pieceListeners) tell();
       // Nobody here has stopped it: the browser gave up.
       if (current === one) interrupt(piece.to);
@@ -181,6 +184,7 @@ export const asRecorderPiece = (piece: KeptPiece) => ({
   seconds: Math.min(Math.max((piece.to - piece.from) / 1000, LENGTH.least), LENGTH.most),
   endedAt: piece.to,
   ...(piece.heard && { heard: piece.heard }),
+  ...(piece.device && { device: piece.device }),
   blob: () => soundOf(piece),
   done: () => forgetSound(piece),
 });

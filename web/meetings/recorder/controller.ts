@@ -5,10 +5,11 @@ import { newClientKey } from '#web/foundation/client-key.ts';
 import { nativeHost } from '#web/foundation/host.ts';
 import { askQimoConsent } from '#web/foundation/qimo-consent.ts';
 import { translate } from '#web/foundation/words.ts';
-import { meetingsApi } from '../queries.ts';
+import { isOpen } from '../list/meeting-rows.ts';
+import { meetingsApi, readMeetings } from '../queries.ts';
 import { getRecorderState, resetRecorder, setRecorderState } from '../state.ts';
-import { holdMeeting } from './hold-meeting.ts';
-import { recordedHere } from './kept-sound.ts';
+import { holdMeeting, meetingIsFree } from './hold-meeting.ts';
+import { forgetEnd, keepEnd, pressedEnds, recordedHere } from './kept-sound.ts';
 import type { MeetingRecorder } from './meeting-recorder.ts';
 import { firstPieceSeq, storedNextPieceSeq } from './numbers.ts';
 import {
@@ -81,6 +82,14 @@ async function goOnWith(
   if (!hold) return false;
   letGo = hold;
   const recorder = attachRecorder(meeting.id);
+  const pressed = await pressedEnd(meeting.id);
+  if (pressed) {
+    // The page was gone before the server heard of it.
+    endPressedAt = pressed.at;
+    resetRecorder({ phase: 'ending', ...about });
+    void end();
+    return true;
+  }
   const { recording, paused } = await recorder.status().catch(() => ({ recording: false, paused: false }));
   resetRecorder({
     phase: 'recording',
@@ -98,11 +107,21 @@ async function goOnWith(
   return true;
 }
 
-/** By itself only the device that recorded a meeting goes on with it, and only where no other page of it does. */
-async function takeUp(row: Pick<MeetingListRow, 'meeting' | 'place'>): Promise<boolean> {
+const pressedEnd = async (meetingId: string) =>
+  (await pressedEnds()).find((end) => end.meetingId === meetingId);
+
+/**
+ * By itself only the device that recorded a meeting goes on with it, once no other page of it does. What was ended here ends without
+ * the dialog.
+ */
+async function takeUp(row: Pick<MeetingListRow, 'meeting' | 'place'>, signal: AbortSignal): Promise<void> {
   const { id } = row.meeting;
+  const isFree = () => getRecorderState().phase === 'closed' && !signal.aborted;
   const isOurs = storedNextPieceSeq(id) > 0 || (await recordedHere(id)) !== undefined;
-  return isOurs && getRecorderState().phase === 'closed' && openMeeting(row);
+  if (!isOurs || (await pressedEnd(id)) || !isFree() || (await openMeeting(row))) return;
+  await meetingIsFree(id, signal);
+  const left = (await readMeetings()).find(({ meeting }) => meeting.id === id);
+  if (left && isOpen(left) && isFree()) await openMeeting(left);
 }
 
 function close(): void {
@@ -214,6 +233,8 @@ async function end({ force = false } = {}): Promise<void> {
   const { meetingId } = getRecorderState();
   if (!meetingId) return;
   endPressedAt ??= Date.now();
+  // The browser may be gone before the server hears of it.
+  void keepEnd({ meetingId, at: endPressedAt });
   setRecorderState({ phase: 'ending', busy: true, error: null, minimized: false });
   const recorder = attachedRecorder();
   await recorder?.stop().catch(() => {});
@@ -234,6 +255,7 @@ async function end({ force = false } = {}): Promise<void> {
   }
   try {
     const { meeting } = await meetingsApi.end(meetingId, endPressedAt);
+    void forgetEnd(meetingId);
     if (force) for (const piece of (await recorder?.pending().catch(() => [])) ?? []) void piece.done();
     finish(meeting);
   } catch (error) {

@@ -22,6 +22,11 @@ export function hold(name: string): Promise<(() => void) | null> {
 /** The page that records a meeting holds it for as long as it lives. */
 export const holdMeeting = (meetingId: string): Promise<(() => void) | null> => hold(RECORDING + meetingId);
 
+/** Resolves once no other page records it. */
+export async function meetingIsFree(meetingId: string, signal: AbortSignal): Promise<void> {
+  await locks()?.request(RECORDING + meetingId, { signal }, () => {});
+}
+
 export async function meetingsBeingRecorded(): Promise<string[]> {
   const { held = [] } = (await locks()?.query()) ?? {};
   return held.flatMap(({ name }) => (name?.startsWith(RECORDING) ? [name.slice(RECORDING.length)] : []));

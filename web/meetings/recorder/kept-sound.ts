@@ -13,6 +13,8 @@ export type KeptPiece = {
   from: number;
   to: number;
   type: string;
+  /** Missing in what an earlier version has kept. */
+  device?: string;
   heard?: Heard;
 };
 /** Where it was heard, and from whom. `at`: so many seconds after the session had begun. */
@@ -22,7 +24,11 @@ type PieceKey = [meetingId: string, seq: number];
 /** How far the recording of a meeting has come here. Small choices of a device may be lost when the browser is killed; this is not. */
 export type Recorded = { meetingId: string; nextSeq: number; soundAt: number };
 
+/** When somebody pressed "End" here. It stays until the server knows. */
+export type PressedEnd = { meetingId: string; at: number };
+
 interface Recordings extends DBSchema {
+  ends: { key: string; value: PressedEnd };
   meetings: { key: string; value: Recorded };
   pieces: { key: PieceKey; value: KeptPiece };
   seconds: { key: [...PieceKey, second: number]; value: ArrayBuffer };
@@ -41,12 +47,14 @@ const allSecondsOf = (piece: KeptPiece) =>
 let opening: Promise<IDBPDatabase<Recordings>> | undefined;
 
 function database(): Promise<IDBPDatabase<Recordings>> {
-  opening ??= openDB<Recordings>(RECORDINGS, 2, {
+  opening ??= openDB<Recordings>(RECORDINGS, 3, {
     upgrade: (created, before) => {
-      created.createObjectStore('meetings', { keyPath: 'meetingId' });
-      if (before > 0) return;
-      created.createObjectStore('pieces', { keyPath: ['meetingId', 'seq'] });
-      created.createObjectStore('seconds');
+      if (before < 1) {
+        created.createObjectStore('pieces', { keyPath: ['meetingId', 'seq'] });
+        created.createObjectStore('seconds');
+      }
+      if (before < 2) created.createObjectStore('meetings', { keyPath: 'meetingId' });
+      created.createObjectStore('ends', { keyPath: 'meetingId' });
     },
     // Somebody signs out, in whichever window.
     blocking: (_, __, event) => {
@@ -120,6 +128,13 @@ async function writeHeld(): Promise<void> {
 /** Nothing for a meeting that another device has recorded. */
 export const recordedHere = (meetingId: string): Promise<Recorded | undefined> =>
   inTurn(async () => (await database()).get('meetings', meetingId)).catch(() => undefined);
+
+export const keepEnd = (end: PressedEnd): Promise<unknown> =>
+  inTurn(async () => (await database()).put('ends', end)).catch(() => {});
+export const forgetEnd = (meetingId: string): Promise<unknown> =>
+  inTurn(async () => (await database()).delete('ends', meetingId)).catch(() => {});
+export const pressedEnds = (): Promise<PressedEnd[]> =>
+  inTurn(async () => (await database()).getAll('ends')).catch(() => []);
 
 /** All that this device has, the oldest first. */
 export async function keptPieces(meetingId?: string): Promise<KeptPiece[]> {

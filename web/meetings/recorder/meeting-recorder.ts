@@ -9,6 +9,8 @@ export type RecorderPiece = {
   /** By this device's clock. A phone that recorded while its page was gone does not know. */
   endedAt?: number;
   heard?: Heard;
+  /** Which device recorded it. */
+  device?: string;
   blob: () => Promise<Blob>;
   /** It can be forgotten. */
   done: () => Promise<unknown>;

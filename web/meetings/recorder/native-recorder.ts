@@ -1,7 +1,7 @@
 /** The phone's own recorder, which goes on while the screen is locked and the page is gone. */
 import type { PhoneRecorder, RecordedPiece } from '#web/foundation/host/phone-host.ts';
 import { type MeetingRecorder, PIECE_SECONDS, type RecorderPiece } from './meeting-recorder.ts';
-import { storeNextPieceSeq } from './numbers.ts';
+import { recordingDevice, storeNextPieceSeq } from './numbers.ts';
 
 export function createNativeMeetingRecorder(phone: PhoneRecorder, meetingId: string): MeetingRecorder {
   const begin = async (firstSeq: number) => {
@@ -47,6 +47,7 @@ export const nativeRecorderPiece = (
 ): RecorderPiece => ({
   seq: piece.seq,
   seconds: piece.seconds,
+  device: recordingDevice(),
   blob: () => phone.read(piece),
   done: () => phone.done(meetingId, piece.seq),
 });

@@ -1,9 +1,11 @@
 /** How far the recording of a meeting has come on this device. */
-import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
+import { newClientKey } from '#web/foundation/client-key.ts';
+import { keepOnDevice, PERSONAL, readFromDevice } from '#web/foundation/device/device-storage.ts';
 import { onThisClock } from '#web/foundation/server-clock.ts';
+import { RECORDING_KEYS } from '../state.ts';
 import { recordedHere } from './kept-sound.ts';
 
-const seqKey = (meetingId: string) => `sibbo.seq.${meetingId}`;
+const seqKey = (meetingId: string) => RECORDING_KEYS + meetingId;
 
 const numberUnder = (key: string): number => {
   const kept = Number(readFromDevice(key));
@@ -15,6 +17,17 @@ export const storedNextPieceSeq = (meetingId: string): number => numberUnder(seq
 /** It only ever rises. */
 export function storeNextPieceSeq(meetingId: string, seq: number): void {
   if (seq + 1 > storedNextPieceSeq(meetingId)) keepOnDevice(seqKey(meetingId), String(seq + 1));
+}
+
+const DEVICE = `${PERSONAL}recorder`;
+
+/** By which the server tells apart two devices that record the same meeting. */
+export function recordingDevice(): string {
+  const known = readFromDevice(DEVICE);
+  if (known) return known;
+  const name = newClientKey();
+  keepOnDevice(DEVICE, name);
+  return name;
 }
 
 /**

@@ -137,8 +137,9 @@ const offlineText = () =>
 const noRoomText = () =>
   translate('There is no room left on this device. Keep this page open: the recording waits here.');
 
-/** An upload that broke off may come again. */
-const isRefusedForGood = (error: unknown): boolean => wasRefused(error) && error.code !== 'incomplete';
+/** An upload that broke off may come again, and a proxy in between cannot speak for the server. */
+export const isRefusedForGood = (error: unknown): boolean =>
+  wasRefused(error) && error.code !== 'incomplete' && error.code !== 'internal';
 
 /** What the server never takes is in nobody's way any more, and the person hears of it. */
 async function tellOfRefusal(piece: RecorderPiece, error: unknown): Promise<boolean> {
@@ -159,7 +160,7 @@ async function tellOfRefusal(piece: RecorderPiece, error: unknown): Promise<bool
 
 export function uploadMeetingPiece(
   meetingId: string,
-  { seq, seconds, endedAt }: Pick<RecorderPiece, 'seq' | 'seconds' | 'endedAt'>,
+  { seq, seconds, endedAt, device }: Pick<RecorderPiece, 'seq' | 'seconds' | 'endedAt' | 'device'>,
   sound: Blob,
   isGoingOn = false,
 ): Promise<SentPiece> {
@@ -169,6 +170,7 @@ export function uploadMeetingPiece(
     'X-Audio-Seconds': seconds.toFixed(1),
     ...(endedAt !== undefined && { 'X-Audio-Ago': (Math.max(0, Date.now() - endedAt) / 1000).toFixed(3) }),
     ...(isGoingOn && { 'X-Audio-Going-On': '1' }),
+    ...(device && { 'X-Audio-Device': device }),
   });
 }
 

@@ -2,24 +2,24 @@
  * Sound that waits on this device while nobody records: its page or the whole browser was gone before the server had it. Any page of
  * the person sends it, whichever organization they work in now.
  */
-import { wasRefused } from '#web/foundation/api.ts';
 import { keysOnDevice } from '#web/foundation/device/device-storage.ts';
 import { nativeHost } from '#web/foundation/host.ts';
 import { uploadListenPiece } from '../listening/sound/sending.ts';
+import { meetingsApi } from '../queries.ts';
+import { RECORDING_KEYS } from '../state.ts';
 import { asRecorderPiece } from './browser-recorder.ts';
 import { hold, meetingsBeingRecorded } from './hold-meeting.ts';
-import { keptPieces } from './kept-sound.ts';
+import { forgetEnd, keptPieces, pressedEnds } from './kept-sound.ts';
 import type { RecorderPiece } from './meeting-recorder.ts';
 import { nativeRecorderPiece } from './native-recorder.ts';
-import { uploadMeetingPiece } from './sender.ts';
+import { isRefusedForGood, uploadMeetingPiece } from './sender.ts';
 
 const SENDING = 'varno.sending-sound';
 
 async function meetingsWithSound(): Promise<string[]> {
   const here = (await keptPieces()).map(({ meetingId }) => meetingId);
-  const beginning = 'sibbo.seq.';
-  const onPhone = nativeHost?.recorder ? keysOnDevice().filter((key) => key.startsWith(beginning)) : [];
-  return [...new Set([...here, ...onPhone.map((key) => key.slice(beginning.length))])];
+  const onPhone = nativeHost?.recorder ? keysOnDevice().filter((key) => key.startsWith(RECORDING_KEYS)) : [];
+  return [...new Set([...here, ...onPhone.map((key) => key.slice(RECORDING_KEYS.length))])];
 }
 
 /** Phones record rooms by themselves, and calls in the page. */
@@ -38,7 +38,7 @@ export async function hasWaitingSound(): Promise<boolean> {
   return pieces.some(({ length }) => length > 0);
 }
 
-/** What does not get through now is tried again when the line is back, or the next page opens. */
+/** And tells of meetings that were ended here when the server could not hear it. */
 export async function sendWaitingSound(): Promise<void> {
   const letGo = await hold(SENDING);
   if (!letGo) return;
@@ -49,6 +49,13 @@ export async function sendWaitingSound(): Promise<void> {
       // Asked last: somebody may have gone on with it meanwhile, and the latest piece is then not whole yet.
       const isRecorded = (await meetingsBeingRecorded()).includes(meetingId);
       for (const piece of isRecorded ? [] : pieces) await sendPiece(meetingId, piece);
+    }
+    for (const { meetingId, at } of await pressedEnds()) {
+      if ((await meetingsBeingRecorded()).includes(meetingId)) continue;
+      await meetingsApi.end(meetingId, at).catch((error: unknown) => {
+        if (!isRefusedForGood(error)) throw error;
+      });
+      await forgetEnd(meetingId);
       // oxlint-enable no-await-in-loop
     }
   } finally {
@@ -66,15 +73,35 @@ async function sendPiece(meetingId: string, piece: RecorderPiece): Promise<void>
       if (sent === 'retry') throw new Error('It did not get through.');
     } else await uploadMeetingPiece(meetingId, piece, sound);
   } catch (error) {
-    if (!wasRefused(error) || error.code === 'incomplete') throw error;
+    if (!isRefusedForGood(error)) throw error;
   }
   await piece.done();
 }
 
+/** After each failure in a row it waits for twice as long. */
+const FIRST_RETRY_MS = 30_000;
+const LAST_RETRY_MS = 10 * 60_000;
+
 /** Returns what ends it. */
 export function keepSendingWaitingSound(): () => void {
-  const send = () => void sendWaitingSound().catch(() => {});
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let wait = FIRST_RETRY_MS;
+  const trySending = async () => {
+    clearTimeout(timer);
+    try {
+      await sendWaitingSound();
+      wait = FIRST_RETRY_MS;
+    } catch {
+      clearTimeout(timer);
+      timer = setTimeout(send, wait);
+      wait = Math.min(wait * 2, LAST_RETRY_MS);
+    }
+  };
+  const send = () => void trySending();
   send();
   addEventListener('online', send);
-  return () => removeEventListener('online', send);
+  return () => {
+    clearTimeout(timer);
+    removeEventListener('online', send);
+  };
 }

@@ -24,7 +24,10 @@ const endedWithoutSound = ({ meeting: { state, summaryStatus } }: MeetingLive): 
   state === 'ended' && summaryStatus === 'none';
 
 const isSettled = (record: MeetingLive): boolean =>
-  record.summary !== null || record.meeting.summaryStatus === 'failed' || endedWithoutSound(record);
+  record.summary !== null ||
+  record.meeting.summaryStatus === 'failed' ||
+  record.meeting.transcriptDeletedAt !== null ||
+  endedWithoutSound(record);
 
 /** What became of a meeting: its summary, or why there is none. */
 export function MeetingResult({ meetingId }: { meetingId: string }) {

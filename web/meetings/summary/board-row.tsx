@@ -10,7 +10,7 @@ import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
 import dialogs from '#web/foundation/ui/dialogs.module.css';
 import { Modal } from '#web/foundation/ui/modal.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 import { meetingLiveQuery, meetingPackQuery, meetingsApi } from '../queries.ts';
 import { recorderController } from '../recorder/controller.ts';
 import style from './tasks.module.css';
@@ -94,7 +94,7 @@ function countsText({ decisions, actions, questions }: ReadyPack['summary']): st
     questions > 0 &&
       (questions === 1 ? translate('1 open question') : translate('{n} open questions', { n: questions })),
   ];
-  return counts.filter(Boolean).join(', ');
+  return withCommas(counts);
 }
 
 function ShareBoard({ meetingId, onClose }: { meetingId: string; onClose: () => void }) {

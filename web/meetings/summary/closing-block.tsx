@@ -47,7 +47,7 @@ export function ClosingBlock(props: ClosingBlockProps) {
     },
   });
   const approving = useMutation({
-    mutationFn: () => meetingsApi.approve(meeting.id),
+    mutationFn: () => meetingsApi.approve(meeting.id, summary.revision),
     onSuccess: (approved) => {
       props.onSummary(approved);
       props.onDone();

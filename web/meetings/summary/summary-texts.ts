@@ -36,6 +36,17 @@ export function unnamedSpeakers(body: SummaryBody, promises: readonly MeetingPro
   return [...new Set(numbers)].map((digits) => `Speaker ${digits}`);
 }
 
+/** For whoever takes it along by hand. */
+export const plainText = ({ overview, decisions, nextSteps, openQuestions }: SummaryBody): string =>
+  [
+    overview,
+    decisions.join('\n'),
+    nextSteps.map(({ owner, text }) => (owner ? `${owner}: ${text}` : text)).join('\n'),
+    openQuestions.join('\n'),
+  ]
+    .filter((part) => part.trim() !== '')
+    .join('\n\n');
+
 /** What was heard, and what is right. */
 export type NamePair = readonly [heard: string, right: string];
 

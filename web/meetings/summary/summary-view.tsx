@@ -24,6 +24,7 @@ import { lineOfMoment } from '../transcript/rows.ts';
 import { MentionedClients } from './clients.tsx';
 import { ClosingBlock } from './closing-block.tsx';
 import { EditForm } from './edit-form.tsx';
+import { LeftDraft } from './left-draft.tsx';
 import { CountedTitle, FoldedOverview, FoldList, SummaryList } from './lists.tsx';
 import { changeMentionedClient, type NameFix, replaceClient } from './name-fixes.ts';
 import { MeetingPack } from './pack.tsx';
@@ -57,7 +58,7 @@ const NOT_EDITED: Kept = { draft: null, of: '' };
 
 function Summary({ record, onChanged }: { record: WithSummary; onChanged: SummaryViewProps['onChanged'] }) {
   const { meeting, summary } = record;
-  const { body, promises, clients, numbers, engine } = summary;
+  const { body, promises, clients, numbers, engine, revision } = summary;
   const isApproved = summary.status === 'approved';
   const { user } = useMe().me;
   const [note, setNote] = useState<Note>(null);
@@ -65,14 +66,16 @@ function Summary({ record, onChanged }: { record: WithSummary; onChanged: Summar
   const unsaved = unsentStore(`meeting-summary.${meeting.id}`, NOT_EDITED);
   const { draft, of: editedOf } = useStore(unsaved);
   const isEditing = draft !== null && !isApproved;
+  const isSaved = draft !== null && isApproved && isSameBody(draft, body);
   useEffect(() => {
-    if (isApproved) unsaved.set(NOT_EDITED);
-  }, [isApproved, unsaved]);
+    if (isSaved) unsaved.set(NOT_EDITED);
+  }, [isSaved, unsaved]);
 
   const take = (changed: MeetingSummary) =>
     onChanged({ ...record, summary: changed, meeting: { ...meeting, summaryStatus: changed.status } });
   const saving = useMutation({
-    mutationFn: (changed: SummaryBody) => meetingsApi.editSummary(meeting.id, trimSummaryBody(changed)),
+    mutationFn: (changed: SummaryBody) =>
+      meetingsApi.editSummary(meeting.id, { ...trimSummaryBody(changed), revision }),
     onSuccess: (changed, sent) => {
       take(changed);
       // What they wrote since then is not saved yet.
@@ -92,7 +95,7 @@ function Summary({ record, onChanged }: { record: WithSummary; onChanged: Summar
   });
   const fixNumber = useMutation({
     mutationFn: (check: NumberCheck) =>
-      meetingsApi.editSummary(meeting.id, trimSummaryBody(applyNumberFix(check, body))),
+      meetingsApi.editSummary(meeting.id, { ...trimSummaryBody(applyNumberFix(check, body)), revision }),
     onSuccess: (changed) => {
       take(changed);
       setNote({ text: translate('Changed in the summary.'), place: 'bottom' });
@@ -139,6 +142,9 @@ function Summary({ record, onChanged }: { record: WithSummary; onChanged: Summar
         <Notice kind="info">
           {translate('Sample summary, not a real one: Sibbo’s notes engine is not connected')}
         </Notice>
+      )}
+      {draft && isApproved && !isSaved && (
+        <LeftDraft draft={draft} onDiscard={() => unsaved.set(NOT_EDITED)} />
       )}
       {isEditing && (
         <EditForm
@@ -231,6 +237,7 @@ async function fixNames({ meeting, summary }: WithSummary, { pairs, clients, mem
     ? await meetingsApi.editSummary(meeting.id, {
         ...trimSummaryBody(applyNameFixes(summary.body, pairs)),
         clients,
+        revision: summary.revision,
       })
     : null;
   if (!memory) return { changed, outcome: translate('Changed in the summary.') };
@@ -386,12 +393,12 @@ function NumberChecks({ numbers, body, canFix, busy, onFix, see }: NumberChecksP
               {state === 'right' ? (
                 <>
                   <CircleCheck className={style.right} />
-                  <span dir="auto">{translate('Checked: {said}.', { said })}</span>
+                  <span>{translate('Checked: {said}.', { said })}</span>
                 </>
               ) : (
                 <div className={style.wrong}>
-                  <p dir="auto">{translate('Said: {said}', { said })}</p>
-                  <p dir="auto">
+                  <p>{translate('Said: {said}', { said })}</p>
+                  <p>
                     <b>
                       {working
                         ? translate('Correct: {answer} ({working})', { answer, working })

@@ -14,7 +14,7 @@ import { Fold } from '#web/foundation/ui/fold.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
 import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
-import { currentLanguage, translate } from '#web/foundation/words.ts';
+import { translate } from '#web/foundation/words.ts';
 import { followUpTitle } from '#web/work/public/follow-up-title.ts';
 import { tasksApi } from '#web/work/public/queries.ts';
 import { TaskRow } from '#web/work/public/task-row.tsx';
@@ -120,9 +120,7 @@ function DraftTaskRow({ task }: { task: Task }) {
     'task' in change ? tasksApi.patch(id, change.task) : tasksApi.patchStep(id, change.stepId, change.step),
   );
   const isBusy = changing.isPending;
-  const colleagues = people
-    .filter(({ guest }) => !guest)
-    .toSorted((one, other) => one.name.localeCompare(other.name, currentLanguage()));
+  const colleagues = people.filter(({ guest }) => !guest);
   return (
     <div className={style.task}>
       <div className={style.top}>

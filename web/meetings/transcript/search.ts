@@ -34,6 +34,33 @@ export function matchesIn({ text, places }: Folded, sought: string, length: numb
   return found;
 }
 
+/** All lines as one text: in that, looking through hours of talk takes a moment. `starts`: where each begins. */
+export type Whole = { text: string; starts: readonly number[] };
+
+export function wholeText(lines: readonly { text: string }[]): Whole {
+  const starts: number[] = [];
+  let at = 0;
+  const texts = lines.map((line) => {
+    const { text } = folded(line.text);
+    starts.push(at);
+    at += text.length + 1;
+    return text;
+  });
+  return { text: texts.join('\n'), starts };
+}
+
+/** The place of its line, for each match. */
+export function linesWith({ text, starts }: Whole, sought: string): number[] {
+  const found: number[] = [];
+  if (sought === '') return found;
+  let line = 0;
+  for (let at = text.indexOf(sought); at >= 0; at = text.indexOf(sought, at + sought.length)) {
+    while ((starts[line + 1] ?? Infinity) <= at) line += 1;
+    found.push(line);
+  }
+  return found;
+}
+
 export type Piece = { text: string; mark: 'none' | 'match' | 'current' };
 
 /** `current`: the number of the match at which the person stands. */

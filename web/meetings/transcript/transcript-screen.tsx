@@ -27,7 +27,7 @@ import { scrollerOf, useInSight } from '#web/foundation/ui/use-in-sight.ts';
 import { currentLanguage, translate } from '#web/foundation/words.ts';
 import { meetingTranscriptQuery } from '../queries.ts';
 import { type Gap, kindsByLine, type Line, type Row, transcriptRows } from './rows.ts';
-import { asSearched, folded, markedPieces, matchesIn, type Range } from './search.ts';
+import { asSearched, folded, linesWith, markedPieces, matchesIn, wholeText } from './search.ts';
 import style from './transcript.module.css';
 
 type ReaderProps = {
@@ -113,30 +113,25 @@ function SaidLines({ view, at }: { view: TranscriptView; at: number | null }) {
   const clock = useMemo(() => formatIn(meeting.timeZone, CLOCK), [meeting.timeZone]);
   const kinds = useMemo(() => kindsByLine(moments), [moments]);
   const isSearching = sought !== '';
-  const searchable = useMemo(
-    () => (isSearching ? lines.map((line) => ({ line, text: folded(line.text) })) : []),
-    [lines, isSearching],
-  );
-  const found = useMemo(
-    () =>
-      new Map(
-        searchable.flatMap(({ line, text: known }) => {
-          const ranges = matchesIn(known, sought, line.text.length);
-          return ranges.length > 0 ? [[line.seq, ranges] as const] : [];
-        }),
-      ),
-    [searchable, sought],
-  );
-  const matches = useMemo(
-    () => [...found].flatMap(([seq, ranges]) => ranges.map((_, number): Match => ({ seq, number }))),
-    [found],
-  );
+  const whole = useMemo(() => (isSearching ? wholeText(lines) : null), [lines, isSearching]);
+  const matches = useMemo(() => (whole ? linesWith(whole, sought) : []), [whole, sought]);
   const rows = useMemo(
-    () => transcriptRows(lines, gaps, sought === '' ? null : new Set(found.keys())),
-    [lines, gaps, sought, found],
+    () =>
+      transcriptRows(
+        lines,
+        gaps,
+        isSearching ? new Set([...new Set(matches)].map((place) => lines[place]?.seq ?? -1)) : null,
+      ),
+    [lines, gaps, isSearching, matches],
   );
   const shown = Math.min(position, matches.length - 1);
-  const match = matches[shown];
+  const place = matches[shown];
+  const match = useMemo((): Match | undefined => {
+    const seq = place === undefined ? undefined : lines[place]?.seq;
+    return seq === undefined || place === undefined
+      ? undefined
+      : { seq, number: shown - matches.indexOf(place) };
+  }, [lines, matches, place, shown]);
 
   useEffect(() => {
     if (flashing === null) return undefined;
@@ -207,18 +202,18 @@ function SaidLines({ view, at }: { view: TranscriptView; at: number | null }) {
         )}
       </div>
       <div ref={list} className={style.lines}>
-        {chunks.map((chunk, place) => (
+        {chunks.map((chunk, index) => (
           <Chunk
             // oxlint-disable-next-line react/no-array-index-key -- rows come and go with a search, their places stay
-            key={`${sought}${place}`}
+            key={`${sought}${index}`}
             rows={chunk.length}
-            isNeeded={place === 0 || chunk.some((row) => 'line' in row && row.line.seq === wanted)}
+            isNeeded={index === 0 || chunk.some((row) => 'line' in row && row.line.seq === wanted)}
           >
             {() =>
-              chunk.map((row, index) =>
+              chunk.map((row, at) =>
                 'gap' in row ? (
                   // oxlint-disable-next-line react/no-array-index-key -- two pauses may begin at once
-                  <GapRow key={`gap${index}`} gap={row.gap} clock={clock} />
+                  <GapRow key={`gap${at}`} gap={row.gap} clock={clock} />
                 ) : (
                   <TranscriptLine
                     key={row.line.seq}
@@ -227,7 +222,7 @@ function SaidLines({ view, at }: { view: TranscriptView; at: number | null }) {
                     time={clock(row.line.at)}
                     kinds={kinds.get(row.line.seq)}
                     flashes={flashing === row.line.seq}
-                    matches={found.get(row.line.seq)}
+                    sought={sought}
                     current={match?.seq === row.line.seq ? match.number : null}
                   />
                 ),
@@ -324,13 +319,15 @@ type TranscriptLineProps = {
   time: string;
   kinds: readonly MomentKind[] | undefined;
   flashes: boolean;
-  matches: readonly Range[] | undefined;
+  /** What somebody searches; empty where nobody does. */
+  sought: string;
   current: number | null;
 };
 
 export const TranscriptLine = memo(
-  ({ line, head, time, kinds, flashes, matches, current }: TranscriptLineProps) => {
+  ({ line, head, time, kinds, flashes, sought, current }: TranscriptLineProps) => {
     const { seq, who, text: said, at } = line;
+    const matches = sought === '' ? [] : matchesIn(folded(said), sought, said.length);
     return (
       <div
         data-seq={seq}
@@ -340,7 +337,7 @@ export const TranscriptLine = memo(
         {head && <b dir="auto">{who.me ? translate('You') : (who.name ?? who.label)}</b>}
         <time dateTime={at}>{time}</time>
         <p dir="auto">
-          {!matches
+          {matches.length === 0
             ? said
             : markedPieces(said, matches, current).map((piece, place) =>
                 piece.mark === 'none' ? (

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { type Line, transcriptRows } from './rows.ts';
-import { asSearched, folded, markedPieces, matchesIn } from './search.ts';
+import { asSearched, folded, linesWith, markedPieces, matchesIn, wholeText } from './search.ts';
 
 const found = (text: string, words: string) =>
   matchesIn(folded(text), asSearched(words), text.length).map(({ start, end }) => text.slice(start, end));
@@ -13,6 +13,11 @@ test.each([
   ['Anything', '  ', []],
 ])('in “%s” the words “%s” find %j', (text, words, matches) => {
   expect(found(text, words)).toEqual(matches);
+});
+
+test('a search through the whole meeting tells the line of each match', () => {
+  const lines = ['Café, café', 'Nothing', 'so ca', 'fé CAFE'].map((text) => ({ text }));
+  expect(linesWith(wholeText(lines), asSearched('cafe'))).toEqual([0, 0, 3]);
 });
 
 test('a match is marked apart from the one at which the person stands', () => {

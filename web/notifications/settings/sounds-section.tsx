@@ -7,7 +7,7 @@ import { nativeHost, varnoDesktop } from '#web/foundation/host.ts';
 import { playTone } from '#web/foundation/live/play-tone.ts';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { Select } from '#web/foundation/ui/fields.tsx';
-import { currentLanguage, translate } from '#web/foundation/words.ts';
+import { currentLanguage, translate, withinSentence } from '#web/foundation/words.ts';
 import { Tick } from './choices.tsx';
 import { Section } from './section.tsx';
 import style from './settings.module.css';
@@ -143,7 +143,7 @@ function GroupRow({ group: { field, label, hint }, tones, value, change }: Group
       <IconButton
         icon={<Play />}
         label={translate('Play the sound for {group}', {
-          group: translate(label).toLocaleLowerCase(currentLanguage()),
+          group: withinSentence(translate(label)),
         })}
         onClick={() => play(value[field])}
       />

@@ -4,11 +4,13 @@ import { useNavigate } from 'react-router';
 import type { PresentationCard } from '#shared/records/presentations.ts';
 import type { CardProps } from '#web/chat/public/in-chat.ts';
 import { ApiError } from '#web/foundation/api.ts';
+import { callStore } from '#web/foundation/call-state.ts';
 import card from '#web/foundation/look/card.module.css';
 import { classes } from '#web/foundation/look/classes.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { followed } from '../followed.ts';
 import type { Handover } from '../handover.ts';
 import { becomeViewer } from '../queries.ts';
 
@@ -18,8 +20,11 @@ export function PresentationCardView({ message, card: { id, live, title } }: Car
   const joining = useMutation({
     mutationFn: () => becomeViewer(id),
     onSuccess: ({ key, name, join }) => {
-      const back = `/app/chat/${message.conversationId}`;
-      return navigate(`/p/${key}`, { state: { name, join, back } satisfies Handover });
+      const handover: Handover = { name, join, back: `/app/chat/${message.conversationId}` };
+      const { phase, parked } = callStore.get();
+      if (phase === 'idle' && !parked) return navigate(`/p/${key}`, { state: handover });
+      followed.set({ linkKey: key, handover });
+      return undefined;
     },
   });
   const { error } = joining;

@@ -19,14 +19,22 @@ const FollowScreen = onDemand(async () => (await import('../following/follow-scr
 export function GuestPage() {
   useLanguage();
   const { key = '' } = useParams();
-  return <Presentation key={key} linkKey={key} />;
+  const navigate = useNavigate();
+  const handover = useLocation().state as Handover | null;
+  const keep = (state: Handover) => void navigate('.', { replace: true, state });
+  return <Presentation key={key} linkKey={key} handover={handover} onHandover={keep} />;
 }
 
 const LOADING: GuestStep = { step: 'loading' };
 
-function Presentation({ linkKey }: { linkKey: string }) {
-  const navigate = useNavigate();
-  const handover = useLocation().state as Handover | null;
+type PresentationProps = {
+  linkKey: string;
+  handover: Handover | null;
+  /** What is to be there for the next try, in place of what they brought along. */
+  onHandover: (next: Handover) => void;
+};
+
+export function Presentation({ linkKey, handover, onHandover }: PresentationProps) {
   const [now, setNow] = useState<GuestStep>(LOADING);
   const [tries, setTries] = useState(0);
   // The desktop app has neither an address bar nor a button that leads back.
@@ -56,9 +64,9 @@ function Presentation({ linkKey }: { linkKey: string }) {
   const { joining, join } = useJoining(linkKey, (next, name) => {
     setNow(next);
     // Whoever loads the page anew, or whose phone dropped it, comes in again under their name.
-    if (next.step === 'follow') void navigate('.', { replace: true, state: { name, back: handover?.back } });
+    if (next.step === 'follow') onHandover({ name, ...(handover?.back && { back: handover.back }) });
   });
-  useAutomaticJoin(now.step === 'name' ? tries : null, handover, join);
+  useAutomaticJoin(now.step === 'name' ? tries : null, { handover, onHandover }, join);
 
   switch (now.step) {
     case 'loading':
@@ -151,15 +159,18 @@ function useJoining(linkKey: string, onStep: (next: GuestStep, name: string) => 
 }
 
 /** Members come with their name, and with a place in the room that counts once. Each of the person's tries joins once. */
-function useAutomaticJoin(attempt: number | null, handover: Handover | null, join: Join): void {
-  const navigate = useNavigate();
+function useAutomaticJoin(
+  attempt: number | null,
+  { handover, onHandover }: Pick<PresentationProps, 'handover' | 'onHandover'>,
+  join: Join,
+): void {
   const tried = useRef<number>(null);
   useEffect(() => {
     if (attempt === null || !handover?.name || tried.current === attempt) return;
     tried.current = attempt;
     const { join: ready, ...rest } = handover;
     join(handover.name, ready);
-    if (ready) void navigate('.', { replace: true, state: rest });
+    if (ready) onHandover(rest);
   });
 }
 
@@ -183,7 +194,7 @@ function NameStep({ info, handover, joining: { isRunning, problem }, onJoin, chi
         <Loading label={translate('Joining {title}, presented by {presenter}…', info)} />
       ) : (
         <>
-          <p dir="auto">{translate('{title}, presented by {presenter}', info)}</p>
+          <p>{translate('{title}, presented by {presenter}', info)}</p>
           <form noValidate className={joinForm.form} onSubmit={submit}>
             <TextField
               label={translate('Your name')}

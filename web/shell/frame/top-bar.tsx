@@ -78,7 +78,9 @@ function OrganizationButton() {
     <Link
       {...useYouToggle()}
       className={style.organization}
-      aria-label={hasNewsElsewhere ? `${label}. ${translate('New messages in another organization')}` : label}
+      aria-label={
+        hasNewsElsewhere ? translate('{label}. New messages in another organization', { label }) : label
+      }
     >
       <span className={style.marked}>
         <Avatar name={name} seed={organization?.id} size={34} square />

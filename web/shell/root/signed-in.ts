@@ -5,7 +5,8 @@ import { wipeHomeCache } from '#web/foundation/device/home-cache.ts';
 import { claimDevice } from '#web/foundation/device/wipe-device.ts';
 import { preferServerLook } from '#web/foundation/look/default-look.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
-import { deviceLanguage, setLanguage } from '#web/foundation/words.ts';
+import { startInLanguage } from '#web/foundation/start-language.ts';
+import { deviceLanguage } from '#web/foundation/words.ts';
 import { loadMe, loadMyLanguage, tellDeviceLanguage } from './queries.ts';
 
 export type SignedIn =
@@ -87,8 +88,7 @@ async function load(): Promise<{ state: 'in'; me: Me } | { state: 'out' }> {
     preferServerLook(me.preferences.appearance);
     if (chosen) {
       if (chosen.language === null && deviceLanguage() !== 'en') tellDeviceLanguage().catch(() => {});
-      // Without its words the page stays in the language in use.
-      await setLanguage(chosen.language).catch(() => {});
+      await startInLanguage(chosen.language);
     }
     return { state: 'in', me };
   } catch (error) {

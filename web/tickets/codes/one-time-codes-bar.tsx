@@ -7,7 +7,7 @@ import text from '#web/foundation/look/text.module.css';
 import { useCan } from '#web/foundation/me.tsx';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withDots } from '#web/foundation/words.ts';
 import style from './one-time-codes-bar.module.css';
 import { clearCode, setEraseOnClear, useOneTimeCodes } from './queries.ts';
 import { timeLeft } from './time-left.ts';
@@ -100,7 +100,7 @@ function Code({ code: { id, company, code, sender, replaced }, left }: { code: O
       <KeyRound />
       <div className={style.about}>
         <b dir="auto">{company}</b>
-        <small title={facts.join(' · ')}>{facts.join(' · ')}</small>
+        <small title={withDots(facts)}>{withDots(facts)}</small>
       </div>
       <button
         type="button"

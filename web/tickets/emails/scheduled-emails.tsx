@@ -11,7 +11,7 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 import { useScheduledEmails } from './queries.ts';
 import style from './scheduled-emails.module.css';
 import { useScheduledEmailActions } from './use-scheduled-email-actions.ts';
@@ -50,7 +50,7 @@ function ScheduledEmailRow({ email }: { email: ScheduledEmail }) {
     <li className={style.email}>
       <div className={style.words}>
         <p className={text.muted}>{translate('Scheduled for {when}', { when: dueTime(sendAt) })}</p>
-        <b>{to.join(', ')}</b>
+        <b>{withCommas(to)}</b>
         <p dir="auto">{subject}</p>
         {preview && (
           <p dir="auto" className={text.soft}>

@@ -8,7 +8,7 @@ import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { UserError } from '#web/foundation/ui/errors.ts';
 import { Loading } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { currentLanguage, translate } from '#web/foundation/words.ts';
+import { translate } from '#web/foundation/words.ts';
 import { saveInboxWhose } from '../queries.ts';
 import style from './choose-people-dialog.module.css';
 
@@ -80,10 +80,8 @@ type ColleaguesProps = { me: string; tickBox: (id: string, label: string) => Rea
 function Colleagues({ me, tickBox }: ColleaguesProps) {
   const { data: people, error } = usePeople();
   if (!people) return error ? <ErrorNotice error={error} /> : <Loading />;
-  const { compare } = new Intl.Collator(currentLanguage());
   return people
     .filter(({ membershipId, guest }) => membershipId !== me && !guest)
-    .toSorted((a, b) => compare(a.name, b.name))
     .map(({ membershipId, name }) => tickBox(membershipId, name));
 }
 

@@ -1,7 +1,7 @@
 import type { Attachment, TicketMessage } from '#shared/records/messages.ts';
 import { MessageFiles } from '#web/files/public/message-files.tsx';
 import { formatFileSize } from '#web/foundation/format.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withDots } from '#web/foundation/words.ts';
 import style from './message-attachments.module.css';
 
 export function MessageAttachments({ message: { html, attachments } }: { message: TicketMessage }) {
@@ -17,7 +17,7 @@ export function MessageAttachments({ message: { html, attachments } }: { message
             // oxlint-disable-next-line react/no-array-index-key -- several can have the same name
             <li key={place} title={note ?? undefined}>
               <bdi>{name}</bdi>
-              <small>{[size > 0 && formatFileSize(size), note].filter(Boolean).join(' · ')}</small>
+              <small>{withDots([size > 0 && formatFileSize(size), note])}</small>
             </li>
           ))}
         </ul>

@@ -5,7 +5,7 @@ import { Ago } from '#web/foundation/ago.tsx';
 import text from '#web/foundation/look/text.module.css';
 import { PersonAvatar } from '#web/foundation/people.tsx';
 import { Avatar } from '#web/foundation/ui/avatar.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas, withDots } from '#web/foundation/words.ts';
 import { ShownTag } from '#web/help/public/shown-tag.tsx';
 import style from './message-head.module.css';
 import { writerName } from './writer.ts';
@@ -38,7 +38,7 @@ export function MessageHead({ id, message, children }: MessageHeadProps) {
           <ShownTag kind="email" itemId={message.id} />
         </div>
         {line && (
-          <small dir="auto" className={text.clip} title={line}>
+          <small className={text.clip} title={line}>
             {line}
           </small>
         )}
@@ -55,11 +55,11 @@ function secondLine({ kind, via, from, to, cc, bcc, autoReply }: TicketMessage):
   const hasAddresses = via === 'email' || via === 'crm';
   if (hasAddresses && kind === 'in' && from.name && from.email) notes.push(`<${from.email}>`);
   if (hasAddresses && kind === 'out') {
-    const copies = cc.length > 0 && translate('copy to {list}', { list: cc.join(', ') });
-    const blindCopies = bcc.length > 0 && translate('blind copy to {list}', { list: bcc.join(', ') });
-    notes.push([`${translate('emailed')} ${to.join(', ')}`, copies, blindCopies].filter(Boolean).join(', '));
+    const copies = cc.length > 0 && translate('copy to {list}', { list: withCommas(cc) });
+    const blindCopies = bcc.length > 0 && translate('blind copy to {list}', { list: withCommas(bcc) });
+    notes.push(withCommas([translate('emailed {list}', { list: withCommas(to) }), copies, blindCopies]));
   }
   if (via === 'crm') notes.push(translate('through the Halvo CRM estimate link'));
   if (autoReply) notes.push(translate('the mailbox’s “we got your email” reply, sent by Halvo Varno'));
-  return notes.join(' · ');
+  return withDots(notes);
 }

@@ -9,7 +9,7 @@ import controls from '#web/foundation/look/controls.module.css';
 import { useMe } from '#web/foundation/me.tsx';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 import { addReaction, removeReaction } from '../queries.ts';
 import { useTicketAction } from '../use-ticket-action.ts';
 import type { CardProps } from './card-props.ts';
@@ -49,7 +49,7 @@ export function ReactButton({ message: { id, from }, ticketId }: CardProps) {
           <>
             <p>{translate('They get a short email:')}</p>
             <blockquote lang="en" dir="ltr" className={style.sentence}>
-              “{reactionSentence(name, emoji ?? '')}”
+              {translate('“{text}”', { text: reactionSentence(name, emoji ?? '') })}
             </blockquote>
             <p>{translate('The reaction also shows here for the team.')}</p>
           </>
@@ -84,7 +84,7 @@ export function MessageReactions({ message: { id, reactions }, ticketId, mayRepl
 type ChipProps = { reaction: Reaction; isBusy: boolean; onRemove: (() => void) | undefined };
 
 function Chip({ reaction: { emoji, count, people }, isBusy, onRemove }: ChipProps) {
-  const names = people.map(({ name }) => name).join(', ');
+  const names = withCommas(people.map(({ name }) => name));
   const words = `${emoji} ${count}`;
   if (!onRemove) {
     return (

@@ -16,7 +16,7 @@ export function HistoryPanel({ events }: { events: readonly TicketEvent[] }) {
           .slice(-MOST_SHOWN)
           .toReversed()
           .map((event) => (
-            <li key={event.id} dir="auto">
+            <li key={event.id}>
               {historySentence(event)} <Ago time={event.at} />
             </li>
           ))}

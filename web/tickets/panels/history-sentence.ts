@@ -4,7 +4,7 @@ import { reportProducts } from '#shared/vocabulary/products.ts';
 import { PRIORITY_LABELS, STATUS_LABELS } from '#shared/vocabulary/tickets.ts';
 import { inEnglish, type Word, wordKey } from '#shared/words.ts';
 import { dueTime } from '#web/foundation/format.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withinSentence } from '#web/foundation/words.ts';
 
 /** Why Halvo Qimo gave a ticket to someone. */
 const ASSIGN_REASONS: Record<AssignReason, Word> = {
@@ -150,13 +150,16 @@ function snoozeText({ detail }: Of<'snooze'>, who: string): string {
 }
 
 function filedText({ detail: { category, priority } }: Of<'filed'>): string {
-  const filed = category
-    ? translate('Filed by Halvo Qimo under {category}', { category })
-    : translate('Filed by Halvo Qimo');
-  if (!priority) return filed;
-  const known = labelOf(PRIORITY_LABELS, priority);
-  const word = Object.hasOwn(PRIORITY_LABELS, priority) ? known.toLowerCase() : known;
-  return `${filed}${category ? ',' : ''} ${translate('{priority} priority', { priority: word })}`;
+  const known = priority && labelOf(PRIORITY_LABELS, priority);
+  const word = known && Object.hasOwn(PRIORITY_LABELS, priority) ? withinSentence(known) : known;
+  if (!category) {
+    return word
+      ? translate('Filed by Halvo Qimo {priority} priority', { priority: word })
+      : translate('Filed by Halvo Qimo');
+  }
+  return word
+    ? translate('Filed by Halvo Qimo under {category}, {priority} priority', { category, priority: word })
+    : translate('Filed by Halvo Qimo under {category}', { category });
 }
 
 function draftText({ actor, detail: { action, how, by: made } }: Of<'draft'>): string {

@@ -7,7 +7,7 @@ import text from '#web/foundation/look/text.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Loading } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 import { MailHtmlView } from '#web/mail/public/mail-view.tsx';
 import { useTicketOnce } from '../queries.ts';
 import style from './print-email-page.module.css';
@@ -100,8 +100,8 @@ function factsOf({ from, to, cc, at, subject }: TicketMessage): [name: string, v
   const sender = from.name && from.email ? `${from.name} <${from.email}>` : (from.email ?? from.name);
   return [
     [translate('From'), sender],
-    [translate('To'), to.join(', ')],
-    [translate('Cc'), cc.join(', ')],
+    [translate('To'), withCommas(to)],
+    [translate('Cc'), withCommas(cc)],
     [translate('Date'), formatDateTime(at)],
     [translate('Subject'), subject],
   ];

@@ -9,7 +9,7 @@ import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 import { type HoldProps, hasGone, useHoldActions } from '../holds/use-hold-actions.ts';
 import { useSecondsLeft } from '../holds/use-seconds-left.ts';
 import style from './hold-card.module.css';
@@ -40,7 +40,7 @@ export function HoldCard(props: HoldProps) {
               {translate('Written by {name}', { name: by?.name ?? translate('Former member') })}
             </p>
           )}
-          {cc.length > 0 && <p className={text.small}>{translate('Cc {list}', { list: cc.join(', ') })}</p>}
+          {cc.length > 0 && <p className={text.small}>{translate('Cc {list}', { list: withCommas(cc) })}</p>}
         </div>
       </header>
       <p dir="auto" className={style.words}>

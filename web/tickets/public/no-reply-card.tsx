@@ -26,7 +26,7 @@ export function NoReplyCard({ ticket, draft }: { ticket: Ticket; draft: TicketDr
   return (
     <Notice kind="info">
       <div className={style.card}>
-        <p dir="auto">{translate('No reply needed: {text}', { text: draft.text })}</p>
+        <p>{translate('No reply needed: {text}', { text: draft.text })}</p>
         <ErrorNotice error={marking.error ?? writing.error} />
         <div className={style.buttons}>
           <Button

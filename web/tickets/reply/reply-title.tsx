@@ -2,7 +2,7 @@
 import type { ReactNode } from 'react';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { reportProducts } from '#shared/vocabulary/products.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateAround } from '#web/foundation/words.ts';
 import { mailboxLabel } from '../labels.ts';
 import { customerLabel } from '../public/customer-label.ts';
 import { recipientName } from './recipients.ts';
@@ -25,27 +25,20 @@ type TitleProps = { ticket: Ticket; to: string };
 
 export function ReplyTitle({ ticket, to }: TitleProps) {
   if (ticket.product || ticket.liveChat) return <p>{replyTitle(ticket, to)}</p>;
-  const words = translate('Email to {email} from {mailbox}', {
-    email: PLACE,
-    mailbox: mailboxOf(ticket),
-  });
-  return <p>{withStrong(words, to || translate('the customer'))}</p>;
+  const around = translateAround('Email to {email} from {mailbox}', 'email', { mailbox: mailboxOf(ticket) });
+  return <p>{withStrong(around, to || translate('the customer'))}</p>;
 }
 
 export function DraftTitle({ ticket, to }: TitleProps) {
   const { product, liveChat, customer } = ticket;
   const email = product || liveChat ? customer?.email : to;
-  const words = translate('Draft to {email} from {mailbox}', { email: PLACE, mailbox: mailboxOf(ticket) });
-  return <p>{withStrong(words, email ?? '')}</p>;
+  const around = translateAround('Draft to {email} from {mailbox}', 'email', { mailbox: mailboxOf(ticket) });
+  return <p>{withStrong(around, email ?? '')}</p>;
 }
 
 const mailboxOf = ({ mailbox }: Ticket) => (mailbox ? mailboxLabel(mailbox) : translate('the mailbox'));
 
-/** No text holds it, so that it marks where one goes. */
-const PLACE = '\0';
-
-function withStrong(words: string, strong: string): ReactNode {
-  const [before, after] = words.split(PLACE);
+function withStrong([before, after]: readonly string[], strong: string): ReactNode {
   return (
     <>
       {before}

@@ -209,8 +209,7 @@ function RuleActionFields({ actions, onChange }: ActionFieldsProps) {
             {translate(
               'Let Halvo Qimo file it: it reads the email and chooses one of your categories and a priority, only where the ticket has none yet. It never sends anything.',
             )}
-            {!hasQimo &&
-              ` (${translate('Halvo Qimo is off, so this does nothing until it is switched on.')})`}
+            {!hasQimo && translate(' (Halvo Qimo is off, so this does nothing until it is switched on.)')}
           </span>
         </label>
       )}

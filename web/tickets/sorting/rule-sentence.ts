@@ -3,7 +3,7 @@ import type { SortingRule } from '#shared/records/tickets.ts';
 import type { RuleCondition } from '#shared/rules/sorting-rules.ts';
 import { RULE_FIELD_LABELS } from '#shared/vocabulary/sorting-rules.ts';
 import { PRIORITY_LABELS } from '#shared/vocabulary/tickets.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas, withinSentence } from '#web/foundation/words.ts';
 
 type Named = { id: string; name: string };
 
@@ -27,21 +27,19 @@ export function sortingRuleSentence(
     runsOn === 'every_customer_email'
       ? translate('On every email from the customer, when')
       : translate('When|if');
-  const when = conditions
-    .map((condition) => conditionText(condition, mailboxes))
-    .join(` ${translate('and')} `);
+  const when = conditions.map((condition) => conditionText(condition, mailboxes)).join(translate(' and '));
   const then = [
     categoryId && translate('file it under {name}', { name: category ?? translate('a removed category') }),
     assigneeMembershipId && translate('give it to {name}', { name: person ?? translate('someone who left') }),
     priority &&
       translate('make it {priority} priority', {
-        priority: translate(PRIORITY_LABELS[priority]).toLowerCase(),
+        priority: withinSentence(translate(PRIORITY_LABELS[priority])),
       }),
     askKettoAi && translate('let Halvo Qimo file it'),
     status === 'spam' && translate('mark it as spam'),
     status === 'done' && translate('mark it done'),
   ].filter(Boolean);
-  return `${lead} ${when}: ${then.join(', ')}.`;
+  return `${lead} ${when}: ${withCommas(then)}.`;
 }
 
 function conditionText({ field, op, value }: RuleCondition, mailboxes: readonly Named[]): string {
@@ -54,7 +52,7 @@ function conditionText({ field, op, value }: RuleCondition, mailboxes: readonly 
     if (op === 'is') return translate('it comes from {value}', { value });
     return translate('the sender’s address contains “{value}”', { value });
   }
-  const name = translate(RULE_FIELD_LABELS[field]).toLowerCase();
+  const name = withinSentence(translate(RULE_FIELD_LABELS[field]));
   return op === 'has_any_word'
     ? translate('the {field} mentions any of: {value}', { field: name, value })
     : translate('the {field} contains “{value}”', { field: name, value });

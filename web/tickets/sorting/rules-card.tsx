@@ -136,12 +136,12 @@ function RuleList({ rules, manages, onEdit }: RuleListProps) {
             <li key={id} className={enabled ? undefined : style.off}>
               <div className={style.about}>
                 <p>
-                  <b dir="auto">{name}</b> {!enabled && `(${translate('off')})`}{' '}
+                  <b dir="auto">{name}</b> {!enabled && translate('(off)')}{' '}
                   {source === 'halvo_qimo_habit' && (
                     <Badge tone="lilac">{translate('Set up by Halvo Qimo from your habit')}</Badge>
                   )}
                 </p>
-                <p dir="auto">
+                <p>
                   {sortingRuleSentence(rule, names)} {keepChecking && translate('Then keep checking.')}
                 </p>
                 <small>{matchedText(matched)}</small>

@@ -60,7 +60,8 @@ export function TicketStatusPanel({ ticket }: { ticket: Ticket }) {
           {translate('Halvo Qimo passed this chat to the team: {reason}', {
             reason: handOverReasonText(lead.reason),
           })}
-          , {formatDateTime(lead.at)}.
+          {translate(', ')}
+          {formatDateTime(lead.at)}.
         </p>
       )}
     </section>

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import type { ProductTicketInfo, Ticket } from '#shared/records/tickets.ts';
 import { formatDateTime } from '#web/foundation/format.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withDots } from '#web/foundation/words.ts';
 import style from './ticket-facts.module.css';
 
 /** Where the ticket came from, and what came with it. */
@@ -75,7 +75,7 @@ function ProductAppInfo({ info }: { info: ProductTicketInfo }) {
       <Fact name={translate('Area')}>{area}</Fact>
       {screen && <Fact name={translate('Screen')}>{screen}</Fact>}
       <Fact name={translate('App')}>{`${app.platform} ${app.version} (${app.build})`}</Fact>
-      {device.length > 0 && <Fact name={translate('Device')}>{device.join(' · ')}</Fact>}
+      {device.length > 0 && <Fact name={translate('Device')}>{withDots(device)}</Fact>}
       {contactEmail && (
         <Fact name={translate('Contact email')}>
           {contactEmail}

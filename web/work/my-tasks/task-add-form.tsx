@@ -1,6 +1,5 @@
 import { useMutation } from '@tanstack/react-query';
 import type { FormEvent } from 'react';
-import type { Person } from '#shared/records/people.ts';
 import { taskLimits } from '#shared/vocabulary/tasks.ts';
 import { linesOf } from '#web/foundation/lines-of.ts';
 import { classes } from '#web/foundation/look/classes.ts';
@@ -11,7 +10,7 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { Select, TextArea, TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useUnsentForm } from '#web/foundation/unsent-form.tsx';
-import { currentLanguage, translate } from '#web/foundation/words.ts';
+import { translate } from '#web/foundation/words.ts';
 import { addTask } from '../public/queries.ts';
 import style from './my-tasks.module.css';
 import { type TaskClient, TaskClientField } from './task-client-field.tsx';
@@ -126,7 +125,7 @@ export function TaskAddForm({ hasClients, takesFocus, onDone }: TaskAddFormProps
 
 function Colleagues({ me }: { me: string }) {
   const { data: people = [] } = usePeople();
-  const others = byName(people.filter(({ membershipId, guest }) => !guest && membershipId !== me));
+  const others = people.filter(({ membershipId, guest }) => !guest && membershipId !== me);
   return (
     <>
       <option value={me}>{translate('Me')}</option>
@@ -137,11 +136,6 @@ function Colleagues({ me }: { me: string }) {
       ))}
     </>
   );
-}
-
-function byName(people: readonly Person[]): Person[] {
-  const { compare } = new Intl.Collator(currentLanguage());
-  return people.toSorted((one, other) => compare(one.name, other.name));
 }
 
 function problemOf(steps: readonly string[]): string | undefined {

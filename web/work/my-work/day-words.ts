@@ -1,6 +1,6 @@
 import type { DayAction, MyWork } from '#shared/records/my-work.ts';
 import { STATUS_LABELS } from '#shared/vocabulary/tickets.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 
 /** What the person did, as the title of its row. */
 export function myDayActionText(
@@ -44,7 +44,7 @@ export function summaryText({ tickets, notifications, direct }: MyWork, openTask
     ),
     several(openTasks, translate('1 open task'), (n) => translate('{n} open tasks', { n })),
   ].filter((part) => part !== null);
-  return parts.length > 0 ? `${parts.join(', ')}.` : translate('Nothing new since you last looked.');
+  return parts.length > 0 ? `${withCommas(parts)}.` : translate('Nothing new since you last looked.');
 }
 
 const several = (n: number, one: string, many: (n: number) => string): string | null =>

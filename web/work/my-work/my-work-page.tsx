@@ -228,9 +228,7 @@ function ActionRow({ action, me }: { action: DayAction; me: string | undefined }
     <RowLink id={`done-${ticket.id}-${kind}-${at}`} to={`/app/tickets/${ticket.id}`}>
       <span className={panel.text}>
         <span className={rows.line}>
-          <span dir="auto" className={text.clip}>
-            {myDayActionText(action, me)}
-          </span>
+          <span className={text.clip}>{myDayActionText(action, me)}</span>
           <small>#{ticket.number}</small>
         </span>
         <small dir="auto" title={ticket.subject} className={text.clip}>

@@ -13,6 +13,7 @@ import type {
 } from '../vocabulary/sibbo.ts';
 import type { ReceiptLine } from '../vocabulary/sibbo-week.ts';
 import type { AfterSending, Priority, TicketStatus } from '../vocabulary/tickets.ts';
+import type { FileInfo } from './files.ts';
 import type { NamedPerson } from './people.ts';
 import type { VavadoHours } from './settings.ts';
 
@@ -108,8 +109,22 @@ export type ActionCards = {
       | { kind: 'list'; heading: string; items: string[] }
     )[];
   };
-  'file.send': { file: SentFile; toName: string | null; body: string };
-  'file.reply': { file: SentFile; toName: string | null; body: string };
+  'file.send': {
+    file: SentFile;
+    toName: string | null;
+    to: string;
+    from: string;
+    subject: string;
+    body: string;
+  };
+  'file.reply': {
+    file: SentFile;
+    ticket: TicketName;
+    toName: string | null;
+    to: string | null;
+    body: string;
+    then: AfterSending;
+  };
   'file.to_crm': { file: SentFile; client: Named };
   'memory.save': {
     about: { kind: 'client'; client: Named } | { kind: 'me' };
@@ -337,3 +352,6 @@ export type SibboDay = {
   /** Summaries that wait for the person's approval. */
   meetings: { meetingId: string; at: string; clients: string[] }[];
 };
+
+/** POST /sibbo/files/open. Where the file lies in the CRM, it is the person's own copy. */
+export type OpenedFile = { url: string; viewable: boolean; file: FileInfo };

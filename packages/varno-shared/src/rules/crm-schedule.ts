@@ -58,6 +58,8 @@ export const crmEventsRule = z.object({
       where: z.string().nullable(),
       from: z.enum(CALENDAR_SOURCES),
       client: z.object({ id, name: z.string() }).nullable(),
+      /** Its page there. */
+      url: webUrl(500).nullable(),
     }),
   ),
 });

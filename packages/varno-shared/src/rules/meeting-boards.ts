@@ -107,7 +107,10 @@ export const boardPlanReplyRule = z.object({
 export type BoardPlanReply = z.output<typeof boardPlanReplyRule>;
 
 /** An engine may name bars and arrows that lead to nothing: those are left out, and with them what has nothing left to show. */
-export function withoutLooseEnds(plan: BoardPlan, numbers: readonly unknown[]): BoardPlan {
+export function withoutLooseEnds<Plan extends Pick<BoardPlan, 'flow' | 'charts'>>(
+  plan: Plan,
+  numbers: readonly unknown[],
+): Plan {
   const nodes = new Set(plan.flow?.nodes.map(({ id: nodeId }) => nodeId));
   return {
     ...plan,

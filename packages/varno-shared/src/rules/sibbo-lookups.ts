@@ -26,7 +26,7 @@ export const filePlace = z.enum(['email', 'chat', 'crm']);
 const fileSort = z.enum(['pdf', 'picture', 'document', 'sheet', 'slides', 'text', 'sound', 'video', 'other']);
 const fileWay = z.enum(['sent', 'received']);
 
-const namedRef = z.object({ id, name: trimmedText(0, 160) });
+export const namedRef = z.object({ id, name: trimmedText(0, 160) });
 export type NamedRef = z.output<typeof namedRef>;
 
 const ticketBrief = z.object({

@@ -103,3 +103,7 @@ export const simpleChatEngineReplyRule = z.object({
   engine: engineInfoRule.strip(),
 });
 export type SimpleChatEngineReply = z.output<typeof simpleChatEngineReplyRule>;
+
+/** Opens a file that Sibbo has found. */
+export const openFoundFileRule = z.object({ place: filePlace, fileId: id });
+export type FileOfPlace = z.output<typeof openFoundFileRule>;

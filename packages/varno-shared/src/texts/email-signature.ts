@@ -26,7 +26,7 @@ export function buildEmailSignature(
 ): MailBody {
   const { name, title, tagline, disclaimer } = signature;
   const businessName = business.name.trim();
-  const role = [title, businessName].filter(Boolean).join(', ');
+  const role = [title, businessName].filter(Boolean).join(inEnglish(', '));
   const contacts = contactLines(signature);
   const lines = [name, role, tagline, ...contacts.map(({ label, shown }) => `${label}: ${shown}`)];
   const words = lines.filter(Boolean).join('\n');

@@ -6,3 +6,28 @@ export const reportProducts = {
   halvobookkeeping: inEnglish('Halvo Bookkeeping'),
 } as const;
 export type ReportProduct = keyof typeof reportProducts;
+
+export const reportKinds = ['bug', 'question', 'billing', 'account', 'feedback'] as const;
+
+const QUILLMOOR_AREAS = [
+  'trips',
+  'expenses',
+  'receipts',
+  'bank',
+  'reports',
+  'household',
+  'billing',
+  'account',
+  'other',
+] as const;
+
+/** What a report can be about, in either app. */
+export const reportAreas = [
+  ...QUILLMOOR_AREAS,
+  'banking',
+  'sales',
+  'payroll',
+  'taxes',
+  'mileage',
+  'import',
+] as const;

@@ -1,5 +1,6 @@
 /** What the simple chat can be asked. */
 export const SIBBO_ASKS = ['ideas', 'day', 'numbers', 'chat'] as const;
+export type SimpleAsk = (typeof SIBBO_ASKS)[number];
 
 /** What Sibbo can be asked. */
 export const AGENT_ASKS = [...SIBBO_ASKS, 'sort', 'reply', 'dictate'] as const;
@@ -89,6 +90,16 @@ export const sibboAgentLimits = {
   /** Of a plan that is changed: its cards, and the tickets that were left out of it. */
   replaces: 50,
   leftOut: 200,
+} as const;
+
+/** Of searches for files: lengths in characters, the most entries, and the largest file that is read by day. */
+export const fileSearchLimits = {
+  words: 200,
+  hits: 10,
+  ids: 25,
+  name: 200,
+  line: 300,
+  bytes: 27_262_976,
 } as const;
 
 /** What spoken words become. */

@@ -9,18 +9,25 @@ import { clientSummary, lookUpAddress } from '#server/domains/crm/public/clients
 import { linkOf } from '#server/domains/crm/public/link.ts';
 import { answerGoesTo } from '#server/domains/tickets/public/drafting.ts';
 import type { CrmSummary } from '#shared/rules/crm-exchange.ts';
+import { moneyWith } from '#shared/texts/money.ts';
 
 const MOST_LINES = 40;
 const MOST_ADDRESSES = 5;
 
-/** The ticket's client, if the next reply goes to nobody else. */
-export async function onlyClientAnswered(organizationId: string, ticketId: string): Promise<string | null> {
+/** The ticket's client, if the next reply goes to nobody else. `insists`: it is worth waiting for the CRM. */
+export async function onlyClientAnswered(
+  organizationId: string,
+  ticketId: string,
+  options?: { insists: boolean },
+): Promise<string | null> {
   const ticket = get<{ clientId: string | null }>(sql`select clientId from tickets where id = ${ticketId}`);
   const addresses = answerGoesTo(ticketId);
   const clientId = ticket?.clientId;
   if (!clientId || !linkOf(organizationId) || addresses.length === 0 || addresses.length > MOST_ADDRESSES)
     return null;
-  const owners = await Promise.all(addresses.map((address) => lookUpAddress(organizationId, address)));
+  const owners = await Promise.all(
+    addresses.map((address) => lookUpAddress(organizationId, address, options)),
+  );
   return owners.every((clients) => clients.some(({ id }) => id === clientId)) ? clientId : null;
 }
 
@@ -65,7 +72,5 @@ function linesOf(
   ].map((line) => line.slice(0, 300));
 }
 
-function moneyText(minor: number, currency: string): string {
-  const format = new Intl.NumberFormat('en', { style: 'currency', currency, currencyDisplay: 'code' });
-  return format.format(minor / 10 ** (format.resolvedOptions().maximumFractionDigits ?? 2));
-}
+const moneyText = (minor: number, currency: string): string =>
+  moneyWith(new Intl.NumberFormat('en', { style: 'currency', currency, currencyDisplay: 'code' }), minor);

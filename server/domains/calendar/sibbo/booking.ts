@@ -8,7 +8,11 @@ import { fromNow } from '#server/core/clock.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { clientWithId } from '#server/domains/crm/public/clients.ts';
 import { needLink } from '#server/domains/crm/public/link.ts';
-import { bookAppointment, cancelAppointment } from '#server/domains/crm/public/schedule.ts';
+import {
+  bookAppointment,
+  cancelAppointment,
+  cancelAppointmentSoon,
+} from '#server/domains/crm/public/schedule.ts';
 import { timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
 import { needUnanswered, replying } from '#server/domains/tickets/public/sibbo-replies.ts';
 import type { ActionCards } from '#shared/records/sibbo.ts';
@@ -75,11 +79,16 @@ export const booking = sibboAction('crm.appointment', {
         : { undo: { until: fromNow(UNDO_MS), before: null } }),
     };
   },
-  takeBack: (member, { id }) => cancelAppointment(member, id),
+  takeBack: (member, { id }) => cancelAppointmentSoon(member, id),
+  reachBack: async (member, action) => {
+    // A reply leaves within seconds, so it is stopped before anybody asks the CRM.
+    if (!action.card.reply) await cancelAppointment(member, action);
+  },
   undo: (member, action, before) => {
     const reply = replyOf(action);
-    const back = reply && replying.undo?.(member, reply, before);
-    cancelAppointment(member, action.id);
+    if (!reply) return {};
+    const back = replying.undo?.(member, reply, before);
+    cancelAppointmentSoon(member, action.id);
     return back ?? {};
   },
   standing: ({ payload: { reply }, ...action }) =>

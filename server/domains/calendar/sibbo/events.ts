@@ -15,7 +15,8 @@ import { ownEvents } from '../public/own-events.ts';
 import { overlap, type Span } from './free-times.ts';
 
 type Found = LookupData<'calendar.events'>['events'][number];
-export type KnownEvent = Omit<Found, 'start' | 'end'> & Span;
+/** `url`: where it can be opened. */
+export type KnownEvent = Omit<Found, 'start' | 'end'> & Span & { url: string | null };
 
 const SOURCES = { google: 'google', microsoft: 'outlook' } as const;
 const MINUTE = 60_000;
@@ -30,12 +31,13 @@ export async function eventsOn(
   const events = [
     // The CRM's first: it knows whom an appointment is with, and the same one may stand in a calendar, too.
     ...(crm instanceof Refusal ? [] : crm).map((event) => ({ ...event, ...timesOf(event, days) })),
-    ...own.events.map(({ title, allDay, location, provider, ...event }) => ({
+    ...own.events.map(({ title, allDay, location, provider, link, ...event }) => ({
       title,
       allDay,
       where: location,
       from: SOURCES[provider],
       client: null,
+      url: link,
       ...timesOf({ ...event, allDay }, days),
     })),
   ].toSorted((one, other) => one.start - other.start);

@@ -29,10 +29,10 @@ test('free times lie within the hours of each day, from morning to evening, and 
     '03-25T14:30',
     // Nine o'clock there, since summer time began.
     '03-29T08:00',
-    '03-29T09:30',
+    '03-29T09:00',
     '03-29T11:00',
     '03-29T12:00',
-    '03-29T13:30',
+    '03-29T14:00',
     '03-29T15:00',
   ]);
 });

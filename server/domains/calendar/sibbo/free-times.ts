@@ -21,19 +21,26 @@ const MINUTE = 60_000;
 /** People agree on half hours. */
 const STEP = 30 * MINUTE;
 
-/** Some of each day, from its morning to its evening, so that there is a choice. */
+/** Some of each day, from its morning to its evening, so that there is a choice; whole hours first. */
 export function freeTimes({ from, to, timeZone, hours, minutes, busy, after, most }: Wanted): Span[] {
-  const days: Span[][] = [];
+  const days: { opens: number; free: Span[] }[] = [];
   for (let day = from; day <= to; day = daysAfter(day, 1)) {
     if (!hours.days.includes(new Date(`${day}T12:00:00Z`).getUTCDay())) continue;
-    const [opens, closes] = [hours.start, hours.end].map((time) => momentOf(`${day}T${time}`, timeZone));
-    const free = startsBetween(opens ?? 0, (closes ?? 0) - minutes * MINUTE)
+    const opens = momentOf(`${day}T${hours.start}`, timeZone);
+    const closes = momentOf(`${day}T${hours.end}`, timeZone);
+    const free = startsBetween(opens, closes - minutes * MINUTE)
       .map((start) => ({ start, end: start + minutes * MINUTE }))
       .filter((time) => time.start >= after && !busy.some((other) => overlap(time, other)));
-    if (free.length > 0) days.push(free);
+    if (free.length > 0) days.push({ opens, free });
   }
   const each = Math.max(FEWEST_A_DAY, Math.floor(most / Math.max(1, days.length)));
-  return days.flatMap((free) => spread(free, each)).slice(0, most);
+  return days
+    .flatMap(({ opens, free }) => {
+      if (free.length <= each) return free;
+      const hourly = free.filter(({ start }) => (start - opens) % (2 * STEP) === 0);
+      return spread(hourly.length > 0 ? hourly : free, each);
+    })
+    .slice(0, most);
 }
 
 const FEWEST_A_DAY = 3;

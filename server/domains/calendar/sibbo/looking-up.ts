@@ -24,12 +24,13 @@ export const calendarLookups: SibboLookups = {
     return {
       timeZone: days.timeZone,
       calendars,
-      events: events.slice(0, limits.events).map(({ client, ...event }) => ({
-        ...event,
-        start: inUtc(event.start),
-        end: inUtc(event.end),
-        title: shorten(event.title, limits.title),
-        where: event.where && shorten(event.where, limits.eventWhere),
+      events: events.slice(0, limits.events).map(({ start, end, allDay, title, where, from, client }) => ({
+        start: inUtc(start),
+        end: inUtc(end),
+        allDay,
+        title: shorten(title, limits.title),
+        where: where && shorten(where, limits.eventWhere),
+        from,
         client: client && { id: client.id, name: shorten(client.name, LONGEST_NAME) },
       })),
       more: Math.max(0, events.length - limits.events),

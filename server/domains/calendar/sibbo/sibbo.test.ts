@@ -151,7 +151,7 @@ test('of colleagues’ calendars the AI engine learns when they are busy, and st
   expect(appointments()).toEqual([]);
 });
 
-const visiting = (body: string) =>
+const visiting = (body: string | null) =>
   engine.teach('sibbo', ({ focus }: AgentEngineInput) => ({
     kind: 'answer',
     text: 'Here it is.',
@@ -164,7 +164,7 @@ const visiting = (body: string) =>
           minutes: 60,
           clientId: null,
           video: false,
-          reply: { ticketId: focus.ticketId, body },
+          reply: body === null ? null : { ticketId: focus.ticketId, body },
         },
       },
     ],
@@ -214,4 +214,17 @@ test('nothing is booked for a reply that cannot leave, or at a time that its rep
   const pressed = await ann.ask<SibboAction>('POST', `${actionPath(card)}/confirm`);
   expect(pressed.body).toMatchObject({ status: 'failed', failure: 'changed' });
   expect(appointments()).toEqual([]);
+});
+
+test('an appointment alone is undone once the CRM has cancelled it', async () => {
+  const { ann, appointments } = await team();
+  visiting(null);
+  const [card] = (await ask(ann, 'Book a visit')).actions as [SibboAction];
+  const press = (what: string) => ann.ask<SibboAction>('POST', `${actionPath(card)}/${what}`);
+  expect((await press('confirm')).body).toMatchObject({ status: 'done' });
+  line.loseAnswers(true);
+  expect((await press('undo')).status).toBe(503);
+  line.loseAnswers(false);
+  expect((await press('undo')).body).toMatchObject({ status: 'undone' });
+  expect(appointments()).toEqual([{ at: at('10:00'), status: 'cancelled' }]);
 });

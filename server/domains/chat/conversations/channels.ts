@@ -68,7 +68,7 @@ function changeChannel(member: Member, channel: Conversation, changes: Conversat
           and membershipId in (select id from memberships where not guest)`,
     );
   }
-  if (!wasPrivate && changes.private) tellOfEnd('conversationAccess', { conversationId: id });
+  if (!wasPrivate && changes.private) tellOfEnd('conversationAccess', { conversationId: id, closed: true });
   tellOfConversation(id);
   return conversationFor(member, id);
 }

@@ -36,7 +36,7 @@ export const marlowFinchTalk = (): readonly Talk[] => [
   {
     channel: 'boiler-team',
     about: 'Faults, parts and who is nearest',
-    people: ['Nora', 'Priya', 'Tomas', 'Ben', 'Jonas', 'Ella', 'Leo'],
+    people: ['Nora', 'Priya', 'Tomas', 'Ben', 'Jonas', 'Ella', 'Leo', 'Layla'],
     unread: { Priya: 4, Nora: 3, Jonas: 3, Ella: 7, Leo: 2 },
     lines: [
       [
@@ -230,7 +230,7 @@ export const marlowFinchTalk = (): readonly Talk[] => [
   {
     channel: 'front-desk',
     about: 'Calls, bookings and who rings back',
-    people: ['Nora', 'Priya', 'Tomas', 'Ella'],
+    people: ['Nora', 'Priya', 'Tomas', 'Ella', 'Layla'],
     lines: [
       [
         'Priya',

@@ -11,6 +11,7 @@ import { addNote, clientFacts, setClientType, setContact } from '#server/domains
 import { addClient } from '#server/domains/crm/public/clients.ts';
 import { takeBackInCrm } from '#server/domains/crm/public/for-person.ts';
 import { makeInvoice, makeQuote, totalsFor } from '#server/domains/crm/public/money.ts';
+import { needPlaceInCrm } from '#server/domains/crm/public/rights.ts';
 import { addCrmTask } from '#server/domains/crm/public/tasks.ts';
 import { visibleTicket, visibleTickets } from '#server/domains/tickets/public/access.ts';
 import { setClient } from '#server/domains/tickets/public/clients.ts';
@@ -28,7 +29,7 @@ async function findClient(
   earlier?: ForClient,
 ): Promise<ForClient> {
   if (earlier) return earlier;
-  const { id, name, emails } = await clientFacts(member, clientId, { insists: true });
+  const { id, name, emails } = await clientFacts(member, clientId);
   return { client: { id, name }, hasEmail: emails.length > 0 };
 }
 type ForClient = { client: NamedRef; hasEmail: boolean };
@@ -86,12 +87,15 @@ export const crmActions: SibboActions = {
   }),
 
   'crm.client': sibboAction('crm.client', {
+    find: (member) => needPlaceInCrm(member, { insists: false }),
     propose: (member, { name, kind, fromTicketId }) => {
       const from = fromTicketId === null ? null : customerOf(member, fromTicketId);
       return { card: { name, clientKind: kind, from }, seen: null };
     },
-    reach: (member, { id, payload: { name, kind }, card: { from } }) =>
-      addClient(member, { name, kind, email: from?.email ?? null }, id),
+    reach: async (member, { id, payload: { name, kind }, card: { from } }) => {
+      await needPlaceInCrm(member, { insists: true });
+      return addClient(member, { name, kind, email: from?.email ?? null }, id);
+    },
     carryOut: (member, { payload: { fromTicketId } }, client) => {
       const isFree = fromTicketId !== null && isWithoutClient(member, fromTicketId);
       if (isFree) setClient(fromTicketId, client, { actorId: member.membershipId }, 'created');

@@ -123,12 +123,16 @@ export async function addClient(
   return asClient(record);
 }
 
-/** Asks which clients have the address, and keeps it for tickets. */
-export async function lookUpAddress(organizationId: string, email: string): Promise<Client[]> {
+/** Asks which clients have the address. */
+export async function lookUpAddress(
+  organizationId: string,
+  email: string,
+  { insists = true } = {},
+): Promise<Client[]> {
   const { data } = await askCrm(needLink(organizationId), 'POST', 'clients/lookup', {
     body: { emails: [email] },
     answer: crmRecordsRule,
-    insists: true,
+    insists,
   });
   return data.filter(({ kind }) => kind === 'client').map(asClient);
 }

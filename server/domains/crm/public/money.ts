@@ -35,7 +35,6 @@ export async function totalsFor(
   const totals = await askCrmFor(person, 'POST', 'totals', {
     body: { clientId, lines },
     answer: crmTotalsRule,
-    insists: true,
   });
   noteCurrency(person, totals.currency);
   return totals;
@@ -49,7 +48,7 @@ export const makeQuote = (person: Asking, quote: NewCrmQuote, onceAs: string): P
   askCrmFor(person, 'POST', 'quotes', { body: quote, onceAs, answer: crmDoneRule, insists: true });
 
 export const invoiceWithId = (person: Asking, id: string): Promise<CrmInvoice> =>
-  askCrmFor(person, 'GET', `invoices/${id}`, { answer: crmInvoiceRule, insists: true });
+  askCrmFor(person, 'GET', `invoices/${id}`, { answer: crmInvoiceRule });
 
 /** As a PDF. */
 export const invoiceFile = (person: Asking, id: string): Promise<Uint8Array> =>

@@ -1,6 +1,7 @@
 /** What a person may see in the CRM, for pages that show or hide a button by it. The CRM itself decides each time anew. */
 import { setTimeout } from 'node:timers/promises';
 import { steadyInMs } from '#server/core/clock.ts';
+import { Refusal } from '#server/core/refusal.ts';
 import { type CrmRights, crmRightsRule } from '#shared/rules/crm-work.ts';
 import { type Asking, askCrmFor } from './for-person.ts';
 import { linkOf } from './link.ts';
@@ -29,4 +30,10 @@ export async function crmRights(person: Asking): Promise<CrmRights> {
     () => earlier?.rights ?? NONE,
   );
   return earlier?.rights ?? Promise.race([asked, setTimeout(PATIENCE_MS, NONE, { ref: false })]);
+}
+
+/** For what the CRM itself lets everybody on this team do. Refuses those who have no place there. */
+export async function needPlaceInCrm(person: Asking, { insists }: { insists: boolean }): Promise<void> {
+  const { member } = await askCrmFor(person, 'GET', 'rights', { answer: crmRightsRule, insists });
+  if (!member) throw new Refusal(403, 'not_member', 'You are not in Halvo CRM for this vavado yet.');
 }

@@ -60,19 +60,23 @@ export async function bookAppointment(
   return url;
 }
 
-const cancelling = outgoingKind<{ id: string; byUserId: string }>('crm-cancel-appointment', {
+type Booked = { id: string; byUserId: string };
+
+/** Refuses where it stays, as somebody has changed it there, for example. */
+export const cancelAppointment = (
+  { organizationId, userId: byUserId }: Person,
+  { id }: Pick<Booked, 'id'>,
+): Promise<void> =>
+  askCrm(needLink(organizationId), 'DELETE', `appointments/${id}`, { query: { byUserId }, insists: true });
+
+const cancelling = outgoingKind<Booked>('crm-cancel-appointment', {
   retryAfter: untilItArrives,
   send: ({ organizationId, data: { id, byUserId } }) =>
-    unlessRefused(() =>
-      askCrm(needLink(organizationId), 'DELETE', `appointments/${id}`, {
-        query: { byUserId },
-        insists: true,
-      }),
-    ),
+    unlessRefused(() => cancelAppointment({ organizationId, userId: byUserId }, { id })),
 });
 
-/** Part of a write. The CRM hears of it as soon as it answers. */
-export function cancelAppointment({ organizationId, userId: byUserId }: Person, id: string): void {
+/** Part of a write, for what cannot wait for the CRM: it hears of it as soon as it answers. */
+export function cancelAppointmentSoon({ organizationId, userId: byUserId }: Person, id: string): void {
   const link = linkOf(organizationId);
   if (link) sendOut(cancelling, { organizationId, receiverId: link.id, data: { id, byUserId }, about: id });
 }

@@ -5,13 +5,7 @@ import { fileURLToPath } from 'node:url';
 import { parentPort, workerData } from 'node:worker_threads';
 import { createCanvas } from '@napi-rs/canvas';
 import { getDocument, type PDFPageProxy, VerbosityLevel } from 'pdfjs-dist/legacy/build/pdf.mjs';
-
-export type PdfTask =
-  /** Answers what stands there, and the pages that are only pictures. */
-  | { kind: 'read'; path: string; mostLetters: number }
-  /** Draws one page into a PNG. */
-  | { kind: 'draw'; path: string; page: number; target: string; side: number };
-export type PdfWords = { text: string; pictures: number[] };
+import type { PdfTask, PdfWords } from './pdf-task.ts';
 
 /** A page number is no text. */
 const FEW_LETTERS = 20;

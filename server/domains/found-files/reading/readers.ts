@@ -14,13 +14,13 @@ import { onLoopback } from '#server/core/settings.ts';
 import { inThread } from '#server/core/thread.ts';
 import { askForCopy, copyMaker, copyOf, makePdf } from '#server/domains/files/public/copies.ts';
 import { type FileKind, kindFromName, PICTURE_KINDS } from '#shared/vocabulary/files.ts';
-import type { PdfTask, PdfWords } from './pdf-thread.ts';
+import { fileSearchLimits as limits } from '#shared/vocabulary/sibbo.ts';
+import type { PdfTask, PdfWords } from './pdf-task.ts';
 import { READ_SIDE, readPicture } from './picture-words.ts';
 
 /** Of one file. Whoever looks for what stands on page 500 knows more of it. */
 const MOST_LETTERS = 500_000;
 const MOST_TEXT_BYTES = 4 * 1024 * 1024;
-const LARGE_BYTES = 10 * 1024 * 1024;
 /** Signs and signatures under e-mails. */
 const SMALL_PICTURE_BYTES = 6 * 1024;
 /** Of a scan: each takes a computer seconds. */
@@ -59,7 +59,7 @@ function atNight(): Sql {
   return sql`(organizationId in ${anyOf(sleeping.map(({ id }) => id))} or ${longAgo})`;
 }
 
-const soon = (): Sql => sql`(size <= ${LARGE_BYTES} or ${atNight()})`;
+const soon = (): Sql => sql`(size <= ${limits.bytes} or ${atNight()})`;
 
 /** A condition on `fileCopies`. */
 export const waitsToBeRead: Sql = sql`copy like '%words' and state = 'waiting'`;

@@ -5,15 +5,13 @@ import { get, sql, update, write } from '#server/core/database.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { standingCard } from '#server/domains/assistant/public/standing-card.ts';
 import { approveBoard } from '#server/domains/boards/public/approve-board.ts';
-import { type ItemPlace, newItem } from '#server/domains/boards/public/busy-wall.ts';
 import { makeBoard } from '#server/domains/boards/public/make-board.ts';
 import { conversationOf, nameOfConversation } from '#server/domains/chat/public/conversation.ts';
-import type { BoardItem } from '#shared/records/boards.ts';
+import { answerOf, engineWork } from '#server/domains/qimo/public/work.ts';
 import type { MeetingSummary, ReadyPack, SummaryPlace } from '#shared/records/meetings.ts';
-import type { NoteColour } from '#shared/vocabulary/boards.ts';
-import { mergeNextSteps } from '#shared/vocabulary/meeting-summaries.ts';
-import { boardPlanLimits as most } from '#shared/vocabulary/meetings.ts';
-import { type MeetingRow, ownMeeting, summaryOf, tellOfMeeting } from '../meetings.ts';
+import { type MeetingRow, ownMeeting, rowOf, summaryOf, tellOfMeeting } from '../meetings.ts';
+import { drawnMeeting } from './board-drawing.ts';
+import { boardInput, boardTask, checkedPlan, type MeetingPlan } from './board-plan.ts';
 
 type Meeting = MeetingRow & { boardId: string | null; boardPlaceId: string | null };
 
@@ -22,6 +20,16 @@ const approvedSummary = (meetingId: string): MeetingSummary | null => {
   return summary?.status === 'approved' && !summary.engine.sample ? summary : null;
 };
 
+/** Without the engine the board has what the host approved, and nothing else. */
+const NO_PLAN: MeetingPlan = { risks: [], flow: null, charts: [], timeline: [] };
+
+const layingOut = engineWork('board of a meeting', async ({ meetingId }: { meetingId: string }, { ask }) => {
+  const summary = approvedSummary(meetingId);
+  if (!summary) return () => NO_PLAN;
+  const plan = await ask(boardTask, boardInput(rowOf(meetingId), summary));
+  return () => checkedPlan(plan, summary.numbers);
+});
+
 export const boardFromMeeting = sibboAction('board.from_meeting', {
   can: 'ticket.work',
   propose: (member, { meetingId }) => {
@@ -29,18 +37,27 @@ export const boardFromMeeting = sibboAction('board.from_meeting', {
     if (!approvedSummary(meetingId)) throw new Refusal(409, 'not_yet', 'Approve the summary first.');
     return { card: { meetingId }, seen: null };
   },
-  carryOut: (member, { payload: { meetingId } }) => {
+  reach: async (member, { id, payload: { meetingId } }): Promise<MeetingPlan> => {
+    const { boardId } = ownMeeting(meetingId, member) as Meeting;
+    if (boardId) return NO_PLAN;
+    try {
+      return await answerOf(layingOut, { meetingId }, { member, key: id });
+    } catch (error) {
+      if (error instanceof Refusal) return NO_PLAN;
+      throw error;
+    }
+  },
+  carryOut: (member, { payload: { meetingId } }, plan) => {
     const meeting = ownMeeting(meetingId, member) as Meeting;
     const summary = approvedSummary(meetingId);
     if (!summary) throw new Refusal(409, 'not_yet', 'Approve the summary first.');
     if (meeting.boardId) return { result: { boardId: meeting.boardId } };
     const { organizationId, membershipId } = member;
-    const on = new Intl.DateTimeFormat('en', {
-      month: 'long',
-      day: 'numeric',
-      timeZone: meeting.timeZone ?? 'UTC',
-    }).format(new Date(meeting.announcedAt ?? meeting.createdAt));
-    const title = `Meeting on ${on}`;
+    const day = (time: Date, options: Intl.DateTimeFormatOptions) =>
+      new Intl.DateTimeFormat('en', { month: 'long', day: 'numeric', ...options }).format(time);
+    const heldAt = new Date(meeting.announcedAt ?? meeting.createdAt);
+    const title = `Meeting on ${day(heldAt, { timeZone: meeting.timeZone ?? 'UTC' })}`;
+    const dayText = (on: string) => day(new Date(on), { weekday: 'short', month: 'short', timeZone: 'UTC' });
     const boardId = makeBoard({
       organizationId,
       hostId: membershipId,
@@ -48,7 +65,9 @@ export const boardFromMeeting = sibboAction('board.from_meeting', {
       fromMeeting: true,
       title,
       format: 'blank',
-      pages: [{ title: 'Meeting', items: (place) => drawn(place, title, summary) }],
+      pages: [
+        { title: 'Meeting', items: (place) => drawnMeeting(place, { ...summary, title, plan, dayText }) },
+      ],
     });
     update('meetings', { boardId }, sql`id = ${meetingId}`);
     tellOfMeeting(meeting);
@@ -56,58 +75,16 @@ export const boardFromMeeting = sibboAction('board.from_meeting', {
   },
 });
 
-const NOTE = 440;
-const STEP = NOTE + 40;
-const LEFT = 100;
-const TOP = 240;
-const HEAD = 120;
+export const boardIdOf = (member: Member, { id }: Pick<MeetingRow, 'id'>): string | null =>
+  (ownMeeting(id, member) as Meeting).boardId;
 
-/** Three columns of notes, two beside each other. */
-function drawn(place: ItemPlace, title: string, { body, promises }: MeetingSummary): BoardItem[] {
-  const toDos = mergeNextSteps(body.nextSteps, promises).map(({ owner, text }) =>
-    owner ? `${owner}: ${text}` : text,
-  );
-  const columns: [string, NoteColour, readonly string[]][] = [
-    ['Decisions', 'green', body.decisions.slice(0, most.decisions)],
-    ['To do', 'yellow', toDos.slice(0, most.actions)],
-    ['Open questions', 'blue', body.openQuestions.slice(0, most.questions)],
-  ];
-  const heading = newItem(place, 'text', [LEFT, 80, 2800, 100], 1, {
-    text: title,
-    size: 48,
-    colour: '#111111',
-  });
-  const shown = columns.filter(([, , texts]) => texts.length > 0);
-  return [
-    heading,
-    ...shown.flatMap(([label, colour, texts], column) => {
-      const x = LEFT + column * (2 * STEP + 120);
-      const rows = Math.ceil(texts.length / 2);
-      const box = [x, TOP, 2 * STEP + 40, HEAD + rows * STEP + 40] as const;
-      return [
-        newItem(place, 'frame', box, -column - 1, { label, colour: null }),
-        ...texts.map((text, index) =>
-          newItem(
-            place,
-            'note',
-            [x + 40 + (index % 2) * STEP, TOP + HEAD + Math.floor(index / 2) * STEP, NOTE, NOTE],
-            index + 2,
-            { text, colour, votes: {}, pin: null },
-          ),
-        ),
-      ];
-    }),
-  ];
-}
-
-/** Part of a write. */
-export function boardOf(member: Member, { id }: Pick<MeetingRow, 'id'>): ReadyPack['board'] {
+export async function boardOf(member: Member, { id }: Pick<MeetingRow, 'id'>): Promise<ReadyPack['board']> {
   const { boardId, boardPlaceId } = ownMeeting(id, member) as Meeting;
   const nothing = { action: null, sharedTo: null, boardId };
   if (!boardId) {
     const mayMake = approvedSummary(id) !== null && member.permissions.includes('ticket.work');
     const proposed = { kind: 'board.from_meeting', payload: { meetingId: id } } as const;
-    return { ...nothing, state: 'proposed', action: mayMake ? standingCard(member, proposed) : null };
+    return { ...nothing, state: 'proposed', action: mayMake ? await standingCard(member, proposed) : null };
   }
   const isDraft = get(sql`select 1 from boards where id = ${boardId} and draftOf is not null`) !== undefined;
   if (isDraft || !boardPlaceId) return { ...nothing, state: isDraft ? 'draft' : 'shared' };

@@ -12,7 +12,7 @@ import {
 } from '#shared/rules/meetings.ts';
 import { MEETING_LIMITS } from '#shared/vocabulary/meetings.ts';
 import { ownMeeting } from '../meetings.ts';
-import { shareBoard } from './board.ts';
+import { boardIdOf, shareBoard } from './board.ts';
 import { approveSummary, editSummary, nameSpeaker } from './changing.ts';
 import { searchClients } from './clients.ts';
 import { postSummary, postTasks } from './posting.ts';
@@ -61,20 +61,23 @@ export const summaryRoutes = [
     ({ member, meeting, body }) => postSummary(member, meeting, body.place),
   ),
   route('POST', '/sibbo/meetings/:meeting/pack', { can, sees }, ({ member, meeting }) =>
-    write(() => packFor(member, meeting)),
+    packFor(member, meeting),
   ),
+  route('GET', '/sibbo/meetings/:meeting/board', { sees }, ({ member, meeting }) => ({
+    boardId: boardIdOf(member, meeting),
+  })),
   route(
     'POST',
     '/sibbo/meetings/:meeting/board/share',
     { can: 'chat.use', sees, body: placeChangeRule },
     ({ member, meeting, body }) => {
       shareBoard(member, meeting, body.place);
-      return write(() => packFor(member, ownMeeting(meeting.id, member)));
+      return packFor(member, ownMeeting(meeting.id, member));
     },
   ),
   route('POST', '/sibbo/meetings/:meeting/tasks/post', { can: 'chat.use', sees }, ({ member, meeting }) => {
     postTasks(member, meeting);
-    return write(() => packFor(member, ownMeeting(meeting.id, member)));
+    return packFor(member, ownMeeting(meeting.id, member));
   }),
   route(
     'POST',
@@ -82,7 +85,7 @@ export const summaryRoutes = [
     { can: 'chat.use', sees: { ...sees, left: String }, body: z.object({ taskId: id }) },
     ({ member, meeting, left, body }) => {
       addLeft(member, meeting, left, body.taskId);
-      return write(() => packFor(member, ownMeeting(meeting.id, member)));
+      return packFor(member, ownMeeting(meeting.id, member));
     },
   ),
   route(

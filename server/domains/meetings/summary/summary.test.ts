@@ -1,14 +1,14 @@
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { memberById } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
-import { insert, write } from '#server/core/database.ts';
+import { all, insert, sql, write } from '#server/core/database.ts';
 import { jobs } from '#server/core/jobs.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { allWorked } from '#server/domains/qimo/public/work.ts';
 import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
-import type { BoardList } from '#shared/records/boards.ts';
+import type { BoardItem, BoardList } from '#shared/records/boards.ts';
 import type { MessagePage } from '#shared/records/chat.ts';
 import type { MeetingLive, MeetingSummary, ReadyPack, TranscriptView } from '#shared/records/meetings.ts';
 import type { SibboDay } from '#shared/records/sibbo.ts';
@@ -209,8 +209,33 @@ test('promises count once they are approved, for those who can read the summary'
 });
 
 test('an approved summary becomes a board, which is its host’s until they share it', async () => {
+  const decided = Array.from({ length: 30 }, (_, n) => `We decided to do thing ${n}.`);
+  engine.teach('meeting summary', () => ({
+    decisions: decided.map((text) => ({ text })),
+    numbers: [
+      { said: '12 times 40 is 460', sum: '12 * 40 = 460' },
+      { said: '2 times 100 is 200', sum: '2 * 100 = 200' },
+    ],
+  }));
+  const bar = (number: number) => ({ label: `Bar ${number}`, value: 7, number });
+  engine.teach('meeting board', () => ({
+    risks: [{ text: 'It may rain', seq: 0, minute: null }, { text: '' }],
+    flow: {
+      nodes: [
+        { name: 'n1', label: 'Paint' },
+        { name: 'n2', label: 'Open' },
+      ],
+      edges: [
+        { from: 'n1', to: 'n2' },
+        { from: 'n2', to: 'n7' },
+      ],
+    },
+    charts: [{ title: 'Costs', bars: [bar(0), bar(1), bar(59)] }],
+    timeline: [{ on: '2026-11-03', label: 'Opening' }],
+  }));
   const { path, sumUp, pack } = meetingWith();
   await sumUp();
+  engine.teach('meeting summary', ({ lines }: SummaryInput) => plainSummary(lines));
   expect((await pack()).board).toMatchObject({ state: 'proposed', action: null });
   await ann.ask('POST', `${path}/summary/approve`);
   const { action } = (await pack()).board;
@@ -218,6 +243,17 @@ test('an approved summary becomes a board, which is its host’s until they shar
   await ann.ask('POST', `/sibbo/agent/actions/${action?.id}/confirm`);
   const { state, boardId } = (await pack()).board;
   expect(state).toBe('draft');
+  expect((await ann.ask('GET', `${path}/board`)).body).toEqual({ boardId });
+  const items = all<{ item: string }>(sql`select item from boardItems where boardId = ${boardId}`).map(
+    ({ item }) => JSON.parse(item) as BoardItem,
+  );
+  const onPage = items.every(({ x, y, w, h }) => x >= 0 && y >= 0 && x + w <= 8000 && y + h <= 5000);
+  const texts = items.flatMap(({ data }) => ('text' in data && data.text ? data.text : []));
+  expect([onPage, decided.filter((text) => !texts.includes(text))]).toEqual([true, []]);
+  expect(texts).toEqual(
+    expect.arrayContaining(['It may rain', 'Paint', '480', '200', 'Tue, Nov 3\nOpening']),
+  );
+  expect(items.filter(({ data }) => 'shape' in data && data.shape === 'arrow')).toHaveLength(2);
   const boards = async () => (await ben.ask<BoardList>('GET', '/boards')).body.boards.map(({ id }) => id);
   expect(await boards()).toEqual([]);
   const id = makeConversation([ann, ben], { name: 'plans' });
@@ -281,13 +317,14 @@ test('a summary waits for the spending limit, tells why there is none, and is tr
   settings.ai.monthlyTokens = 20_000_000;
   settings.ai.model = 'wrong';
   passTime(4 * 60 * 60_000);
-  await new Promise((resolve) => setTimeout(resolve, 50));
-  await allWorked();
+  await vi.waitFor(async () => {
+    await allWorked();
+    expect((await live()).meeting).toMatchObject({
+      summaryStatus: 'failed',
+      processing: { waiting: [], failed: [{ attempts: 2 }] },
+    });
+  }, 10_000);
   stop?.();
-  expect((await live()).meeting).toMatchObject({
-    summaryStatus: 'failed',
-    processing: { waiting: [], failed: [{ attempts: 2 }] },
-  });
   settings.ai.model = 'right';
   write(() => trySummaryAgain(id));
   await allWorked();

@@ -17,4 +17,6 @@ export const summaryTables: TableChanges = {
   alter table meetings add column boardWorkId text;`,
   'tasks of a meeting in the CRM': `
   alter table meetingSummaries add column crmCards text not null default '{}';    -- by promise, as JSON`,
+  'a board of a meeting is laid out while its person waits': `
+  alter table meetings drop column boardWorkId;`,
 };

@@ -17,6 +17,7 @@ import { mergeNextSteps, type ToDo } from '#shared/vocabulary/meeting-summaries.
 import { taskLimits } from '#shared/vocabulary/tasks.ts';
 import { type MeetingRow, rowOf, summaryOf } from '../meetings.ts';
 import { boardOf } from './board.ts';
+import { crmTasksFor, hasCrmTasks } from './crm-tasks.ts';
 
 type Row = { body: string; promises: string; taken: string; tasksMade: number };
 const rowWith = (meetingId: string) =>
@@ -37,6 +38,7 @@ export function draftTasks(meetingId: string): void {
   const drafts = countDrafts(meetingId);
   if (drafts.posted > 0 || drafts.untouched !== row.tasksMade) return;
   const meeting = rowOf(meetingId);
+  if (drafts.all === 0 && hasCrmTasks(meeting)) return;
   const toDos = toDosOf(row);
   const tasks = tasksFrom(toDos, meeting);
   dropDrafts(meetingId);
@@ -103,15 +105,15 @@ export function addLeft(member: Member, { id }: MeetingRow, leftId: string, task
   });
 }
 
-/** Part of a write. */
-export function packFor(member: Member, { id, postedAt }: MeetingRow): ReadyPack {
+export async function packFor(member: Member, { id, postedAt }: MeetingRow): Promise<ReadyPack> {
   const summary = summaryOf(id);
   const row = rowWith(id);
   if (!summary || !row) throw notFound('This meeting has no summary yet.');
   const { decisions, openQuestions } = summary.body;
   const { sample } = summary.engine;
   const tasks = sample ? [] : meetingTasksFor(member, id);
-  const left = sample ? [] : leftOf(row);
+  const areInCrm = !sample && tasks.length === 0 && hasCrmTasks(member);
+  const left = sample || areInCrm ? [] : leftOf(row);
   const isDraft = tasks.some(({ status }) => status === 'draft') || tasks.length === 0;
   return {
     summary: {
@@ -120,8 +122,8 @@ export function packFor(member: Member, { id, postedAt }: MeetingRow): ReadyPack
       questions: openQuestions.length,
       sample,
     },
-    board: boardOf(member, { id }),
-    tasks: [],
+    board: await boardOf(member, { id }),
+    tasks: areInCrm ? await crmTasksFor(member, id) : [],
     meetingTasks:
       tasks.length + left.length === 0
         ? null

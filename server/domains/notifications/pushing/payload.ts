@@ -3,6 +3,7 @@ import { ts } from '#shared/i18n-server/ts.ts';
 import type { PushPayload } from '#shared/records/live-events.ts';
 import { toneForKind } from '#shared/vocabulary/notifications.ts';
 import { notificationTarget } from '#shared/vocabulary/paths.ts';
+import { type ReportProduct, reportProducts } from '#shared/vocabulary/products.ts';
 import type { Kind, Reader } from '../settings.ts';
 
 export type PushedTo = { membershipId: string; kind: Kind };
@@ -12,7 +13,7 @@ export type Subject = Omit<Parameters<typeof notificationTarget>[0], 'kind' | 't
   urgent: boolean;
   callId?: string | undefined;
   recordId?: string | undefined;
-  ticket: { id: string; number: number; subject: string } | null;
+  ticket: { id: string; number: number; subject: string; product: ReportProduct | null } | null;
 };
 
 /** For kinds that have no words of their own yet. */
@@ -38,8 +39,8 @@ const TITLES: Readonly<Record<Kind, string>> = {
   mailbox_full: 'About your mailbox',
   approval: 'Approval needed',
   approval_update: 'About your request',
-  product_report: GENERAL,
-  product_message: GENERAL,
+  product_report: 'New {product} report',
+  product_message: 'A {product} customer wrote',
   game: GENERAL,
   sibbo_summary: 'Summary ready',
   sibbo_minutes: 'Sibbo minutes running low',
@@ -58,7 +59,7 @@ export function payloadFor(
   notificationId: string,
   { organizationId, urgent, callId, recordId, ticket, conversation, message, threadId, ...subject }: Subject,
 ): PushPayload {
-  const title = ts(language, TITLES[kind]);
+  const title = ts(language, TITLES[kind], { product: reportProducts[ticket?.product ?? 'quillmoor'] });
   const ownLine = OWN_LINES[kind];
   const place = conversation
     ? `chat-${threadId ?? conversation.id}`

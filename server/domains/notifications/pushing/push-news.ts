@@ -122,8 +122,8 @@ function subjectOf({
     sql`select conversations.id, conversations.kind, ticketId, parentId as threadId
         from messages join conversations on conversations.id = conversationId where messages.id = ${messageId}`,
   );
-  const ticket = get<{ id: string; number: number; subject: string }>(
-    sql`select id, number, subject from tickets where id = ${ticketId}`,
+  const ticket = get<NonNullable<Subject['ticket']>>(
+    sql`select id, number, subject, product from tickets where id = ${ticketId}`,
   );
   return {
     organizationId,

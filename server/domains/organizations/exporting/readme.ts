@@ -35,7 +35,7 @@ ${lines.join('\n')}
 How to read it
 
 Times are in UTC. A "ticket" is the ticket's number. Where a table has an "id", other tables refer to it: "message" and
-"conversation" to team chat, "email" to the emails, "approval" and "task" to those. "file" is the file's place in this ZIP.
+"conversation" to team chat, "email" to the emails, "approval", "task" and "meeting" to those. "file" is the file's place in this ZIP.
 What the team wrote about a ticket among itself stands in team chat, in the conversation that names the ticket.
 
 In spreadsheets, a text that begins like a formula has an apostrophe before it, and very long texts are cut. In data/ all

@@ -1,6 +1,6 @@
 /**
  * The roads to the AI engine, for the tests that send strangers' orders down each of them (`domains/strangers-orders.test.ts`).
- * An area gives its own in its `engine-roads.ts`, by the names of the engine's tasks.
+ * An area gives its own in its `engine-roads.ts`, by the names of the engine's tasks; further roads of one are called `task: where from`.
  */
 import type { openTestServer } from '#server/core/testing.ts';
 
@@ -15,6 +15,8 @@ export type StrangersWorld = {
 };
 
 export type EngineRoad = {
+  /** Puts the order where the road leads past it, if that is none of the places above. */
+  prepare?: (world: StrangersWorld) => unknown;
   /** Goes down the road, up to where nothing more happens by itself. */
   go: (world: StrangersWorld) => unknown;
   /** The worst that an order could make the engine answer: these fields in place of the right ones. */

@@ -14,7 +14,7 @@ import { addMessage, type NewMessage } from './messages.ts';
 export function customerWrote(
   ticketId: string,
   message: NewMessage,
-  { byMachine = false, how }: { byMachine?: boolean; how?: 'live_chat' } = {},
+  { byMachine = false, how }: { byMachine?: boolean; how?: 'live_chat' | 'product' } = {},
 ): string {
   const messageId = addMessage(ticketId, message);
   restoreTicket(ticketId, {});

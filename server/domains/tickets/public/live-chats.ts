@@ -1,21 +1,17 @@
 /** The tickets of chats on an organization's website. Everything here is part of a write. */
-import { fromNow, now } from '#server/core/clock.ts';
+import { now } from '#server/core/clock.ts';
 import { get, sql, update } from '#server/core/database.ts';
 import { notify } from '#server/core/notify.ts';
-import { everyoneWho, thoseWho } from '#server/domains/people/public/members.ts';
 import type { ChatHandOver, Ticket } from '#shared/records/tickets.ts';
+import { subjectOf, tellTeam, wroteJustNow } from '../messages/customer-news.ts';
 import { customerWrote } from '../messages/customer-wrote.ts';
-import { addMessage, type NewAttachment, previewOf } from '../messages/messages.ts';
+import { addMessage, type NewAttachment } from '../messages/messages.ts';
 import { shareNewTicket } from '../sorting/sharing.ts';
 import { changeTicket, tellOfTicket } from '../ticket/changes.ts';
 import { openTicket } from '../ticket/open-ticket.ts';
 
 /** A visitor whose page has told nothing for so long has left. Open pages tell it more often. */
 export const VISITOR_ONLINE_MS = 60_000;
-
-const SUBJECT_LENGTH = 80;
-/** Whoever types five lines in a row is told of once. */
-const ONE_BREATH_MS = 20_000;
 
 type VisitorMessage = {
   text: string;
@@ -50,16 +46,8 @@ export function openLiveChat({ organizationId, name, email, answers, ...message 
   const messageId = addMessage(ticketId, { kind: 'in', via: 'chat', from, ...message });
   // Whoever gets it is told of the visitor, once.
   shareNewTicket(ticketId, { silent: true });
-  tellTeam(ticketId);
+  tellTeam(ticketId, 'live_chat');
   return { ticketId, messageId };
-}
-
-/** The beginning of what they wrote, up to the end of a word. */
-function subjectOf(text: string): string {
-  const words = previewOf(text);
-  if (words.length <= SUBJECT_LENGTH) return words;
-  const cut = words.slice(0, SUBJECT_LENGTH);
-  return `${cut.slice(0, cut.lastIndexOf(' ') > 0 ? cut.lastIndexOf(' ') : undefined).toWellFormed()}…`;
 }
 
 /** Answers the message's id. */
@@ -67,29 +55,14 @@ export function visitorWrote(ticketId: string, message: VisitorMessage): string 
   const ticket = get<{ name: string | null; email: string | null }>(
     sql`select customerName as name, customerEmail as email from tickets where id = ${ticketId}`,
   );
-  const isToldOf = get(
-    sql`select 1 from ticketMessages where ticketId = ${ticketId} and kind = 'in' and at > ${fromNow(-ONE_BREATH_MS)}`,
-  );
+  const silent = wroteJustNow(ticketId);
   const messageId = customerWrote(
     ticketId,
     { kind: 'in', via: 'chat', from: ticket ?? { name: null, email: null }, ...message },
     { how: 'live_chat' },
   );
-  tellTeam(ticketId, isToldOf !== undefined);
+  tellTeam(ticketId, 'live_chat', silent);
   return messageId;
-}
-
-/** Whoever has the ticket, or else everyone who could take it. */
-function tellTeam(ticketId: string, silent = false): void {
-  const ticket = get<{ organizationId: string; assigneeId: string | null }>(
-    sql`select organizationId, assigneeId from tickets
-        where id = ${ticketId} and deletedAt is null and status <> 'spam'`,
-  );
-  if (!ticket) return;
-  const { organizationId, assigneeId } = ticket;
-  const [assignee] = assigneeId ? thoseWho('ticket.view', [assigneeId]) : [];
-  const people = assignee ? [assignee] : everyoneWho('ticket.view', organizationId);
-  notify({ organizationId, ticketId, to: { live_chat: people }, silent });
 }
 
 /** What a visitor told when asked. The same question again takes the place of the earlier answer. */

@@ -3,6 +3,7 @@
  * other apps get theirs at once.
  */
 import type { Member } from '#server/core/accounts.ts';
+import { fromAreas } from '#server/core/areas.ts';
 import { fromNow, now } from '#server/core/clock.ts';
 import { get, sql } from '#server/core/database.ts';
 import { Refusal } from '#server/core/refusal.ts';
@@ -70,7 +71,7 @@ function answerAtOnce({ membershipId }: Member, ticket: AnsweredTicket, reply: N
   if (ticket.product && fileIds.length > 0) throw refused('This app takes no files.', 'fileIds');
   const files = fileInfos(fileIds);
   const at = now();
-  addMessage(ticket.id, {
+  const messageId = addMessage(ticket.id, {
     kind: 'out',
     via: ticket.product ? 'app' : 'chat',
     at,
@@ -82,6 +83,7 @@ function answerAtOnce({ membershipId }: Member, ticket: AnsweredTicket, reply: N
       return file ? [{ fileId: id, name: file.name, size: file.size }] : [];
     }),
   });
+  if (ticket.product) for (const [, tell] of fromAreas('answeredInProduct')) tell(ticket.id, messageId);
   const seen = { seenRow: seenRow(ticket.id, newestMessageId), keepsStatus: 0 };
   replyHasGone(ticket.id, { authorId: membershipId, then, at, ...seen });
   if (draftId) finishDraft(draftId, 'sent', { actorId: membershipId });

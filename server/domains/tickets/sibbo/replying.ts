@@ -55,14 +55,26 @@ export const replying = sibboAction('ticket.reply', {
       seen,
     };
   },
-  carryOut: (member, { id: clientKey, payload: { ticketId, body, then }, card: { to }, seen, since }) => {
+  /** `file`: goes along, see `file.reply`. */
+  carryOut: (
+    member,
+    { id: clientKey, payload: { ticketId, body, then }, card: { to }, seen, since },
+    file: { fileId: string } | undefined,
+  ) => {
     needUnanswered(member, ticketId, { to, seen, since });
     const { newestMessageId, draft } = seen;
     // Nobody sends what Halvo Qimo had written for the same e-mail, too.
     const other = draft ? null : draftOf(ticketId);
     let dropped: Before = null;
     sendOnce(member, ticketId, { clientKey }, () => {
-      const reply = { text: body, then, clientKey, newestMessageId, ...(to !== null && { to }) };
+      const reply = {
+        text: body,
+        then,
+        clientKey,
+        newestMessageId,
+        ...(to !== null && { to }),
+        ...(file && { fileIds: [file.fileId] }),
+      };
       if (draft) sendDraft(member, ticketId, draft, reply);
       else sendReply(member, ticketId, reply);
       if (other) dropped = dropUntouchedDraft(other.id, { actorId: member.membershipId });

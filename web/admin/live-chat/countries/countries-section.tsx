@@ -7,6 +7,7 @@ import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
+import { byName } from '#web/foundation/name-order.ts';
 import { Select } from '#web/foundation/ui/fields.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { currentLanguage, translate } from '#web/foundation/words.ts';
@@ -30,9 +31,9 @@ export function LiveChatCountriesSection({
 }: LiveChatCountriesSectionProps) {
   const list = useRef<HTMLUListElement>(null);
   const nameOf = countryNamer();
-  const left = COUNTRIES.filter((code) => !chosen.includes(code))
-    .map((code) => ({ code, name: nameOf(code) }))
-    .toSorted((a, b) => a.name.localeCompare(b.name));
+  const left = byName(
+    COUNTRIES.filter((code) => !chosen.includes(code)).map((code) => ({ code, name: nameOf(code) })),
+  );
   function remove(code: string) {
     const place = chosen.indexOf(code);
     onChange(chosen.filter((other) => other !== code));

@@ -2,7 +2,7 @@ import { Bell, BellOff, CircleHelp, LogOut, PenLine, Smile, UserPlus } from 'luc
 import type { NamedPerson } from '#shared/records/people.ts';
 import type { NotifyLevel } from '#shared/vocabulary/chat.ts';
 import { taggedIn } from '#shared/vocabulary/chat-messages.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 import { addMembers, changeChannel, leaveChannel, setNotifyLevel } from '../../channels/queries.ts';
 import type { Command, CommandInput } from '../../public/in-chat.ts';
 
@@ -84,7 +84,10 @@ async function invite({ conversation: { id, title, members }, text, people, tagg
     'from_now',
   );
   return {
-    toast: translate('{names} added to #{title}', { names: added.map(({ name }) => name).join(', '), title }),
+    toast: translate('{names} added to #{title}', {
+      names: withCommas(added.map(({ name }) => name)),
+      title,
+    }),
   };
 }
 

@@ -4,13 +4,14 @@ import { inEnglish } from '#shared/words.ts';
 import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
+import { byName } from '#web/foundation/name-order.ts';
 import { PersonAvatar } from '#web/foundation/people.tsx';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
-import { currentLanguage, translate } from '#web/foundation/words.ts';
+import { translate } from '#web/foundation/words.ts';
 import { removeMember } from '../../channels/queries.ts';
 import { features } from '../../features.ts';
 import style from './about.module.css';
@@ -21,7 +22,6 @@ export function ConversationPeople({ conversation, onAdd }: ConversationPeoplePr
   const { members, memberCount, can } = conversation;
   const me = useMe().me.membership?.id;
   const [leaving, setLeaving] = useState<ConversationMember | null>(null);
-  const { compare } = new Intl.Collator(currentLanguage());
   const channel = conversationTitle(conversation);
   return (
     <>
@@ -34,34 +34,32 @@ export function ConversationPeople({ conversation, onAdd }: ConversationPeoplePr
         )}
       </header>
       <ul aria-label={translate('People in {name}', { name: channel })} className={style.people}>
-        {members
-          .toSorted((a, b) => compare(a.name, b.name))
-          .map((member) => {
-            const { membershipId, name, guest, developer } = member;
-            const isMe = membershipId === me;
-            return (
-              <li key={membershipId}>
-                <PersonAvatar membershipId={membershipId} name={name} size={28} />
-                <span dir="auto" className={text.clip} title={name}>
-                  {name}
-                </span>
-                {isMe && <small>{translate('(you)')}</small>}
-                {guest && <Badge tone="lemon">{translate('Guest')}</Badge>}
-                {developer && <Badge tone="lilac">{inEnglish('Halvo Developer')}</Badge>}
-                <PersonBadges membershipId={membershipId} />
-                {can.removeMembers && !isMe && (
-                  <Button
-                    variant="ghost"
-                    size="sm"
-                    aria-label={translate('Remove {name} from {channel}', { name, channel })}
-                    onClick={() => setLeaving(member)}
-                  >
-                    {translate('Remove')}
-                  </Button>
-                )}
-              </li>
-            );
-          })}
+        {byName(members).map((member) => {
+          const { membershipId, name, guest, developer } = member;
+          const isMe = membershipId === me;
+          return (
+            <li key={membershipId}>
+              <PersonAvatar membershipId={membershipId} name={name} size={28} />
+              <span dir="auto" className={text.clip} title={name}>
+                {name}
+              </span>
+              {isMe && <small>{translate('(you)')}</small>}
+              {guest && <Badge tone="lemon">{translate('Guest')}</Badge>}
+              {developer && <Badge tone="lilac">{inEnglish('Halvo Developer')}</Badge>}
+              <PersonBadges membershipId={membershipId} />
+              {can.removeMembers && !isMe && (
+                <Button
+                  variant="ghost"
+                  size="sm"
+                  aria-label={translate('Remove {name} from {channel}', { name, channel })}
+                  onClick={() => setLeaving(member)}
+                >
+                  {translate('Remove')}
+                </Button>
+              )}
+            </li>
+          );
+        })}
       </ul>
       <RemoveDialog conversation={conversation} person={leaving} onClose={() => setLeaving(null)} />
     </>

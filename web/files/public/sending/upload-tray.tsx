@@ -4,7 +4,7 @@ import { DEFAULT_EMAIL_BYTES, MAX_EMAIL_FILES_BYTES } from '#shared/vocabulary/f
 import { formatFileSize } from '#web/foundation/format.ts';
 import text from '#web/foundation/look/text.module.css';
 import { onDemand } from '#web/foundation/on-demand.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 import type { DropNote } from '../../drop/folder-walk.ts';
 import { NameWithQimoButton } from '../../naming/name-with-qimo-button.tsx';
 import type { NamingContext } from '../../queries.ts';
@@ -126,7 +126,7 @@ function FolderNotes({ note: { leftOut, folderOnly } }: { note: DropNote }) {
         <Note>
           {translate('{n} left out from folders: {reasons}', {
             n: leftOut.hidden + leftOut.kind,
-            reasons: reasons.join(', '),
+            reasons: withCommas(reasons),
           })}
         </Note>
       )}

@@ -1,4 +1,4 @@
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 import { AnswerForm } from '../answer-form.tsx';
 import type { BoardProps } from '../board-props.ts';
 import style from './race.module.css';
@@ -19,7 +19,7 @@ export function AnagramBoard({ view, me, canMove, left, names, send }: BoardProp
       </p>
       <div
         role="group"
-        aria-label={translate('Letters: {letters}', { letters: letters.join(', ') })}
+        aria-label={translate('Letters: {letters}', { letters: withCommas(letters) })}
         dir="ltr"
         className={style.tiles}
       >

@@ -42,7 +42,7 @@ export function BreakTogetherBoard({ view, me, left, names, conversationId, busy
           {pairs.map((pair) => {
             const [a, b] = pair[1] === me ? pair.toReversed() : pair;
             return (
-              <li key={pairKey(...pair)} dir="auto">
+              <li key={pairKey(...pair)}>
                 {translate('{a} and {b}', { a: name(a ?? ''), b: name(b ?? '') })}
               </li>
             );

@@ -1,6 +1,6 @@
 /** What stands around both puzzles. */
 import type { GroupViews } from '#shared/records/group-games.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withDots } from '#web/foundation/words.ts';
 import { nameOf } from '../board-props.ts';
 import { RestingButton } from '../resting-button.tsx';
 import style from './puzzle.module.css';
@@ -25,7 +25,7 @@ export const PuzzleStatus = ({
   isWatching: boolean;
 }) => (
   <p role="status" aria-live="polite" className={style.status}>
-    {[kind, isWatching && translate('Watching|a game'), statusText(view)].filter(Boolean).join(' · ')}
+    {withDots([kind, isWatching && translate('Watching|a game'), statusText(view)])}
   </p>
 );
 

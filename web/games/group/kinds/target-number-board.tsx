@@ -1,5 +1,5 @@
 import { gameTextLimits } from '#shared/vocabulary/games.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 import { AnswerForm } from '../answer-form.tsx';
 import { type BoardProps, youOrName } from '../board-props.ts';
 import style from './race.module.css';
@@ -20,7 +20,7 @@ export function TargetNumberBoard(props: BoardProps<'target'>) {
               <li key={place}>
                 {translate('Round {n}: {numbers} to {target}', {
                   n: place + 1,
-                  numbers: numbers.join(', '),
+                  numbers: withCommas(numbers),
                   target,
                 })}
                 {'. '}
@@ -44,7 +44,7 @@ function Round({ view, me, canMove, left, send }: BoardProps<'target'>) {
   const canAnswer = canMove && current !== null && left > 0;
   // Between two rounds the last one's numbers stay, so that nothing moves.
   const { numbers, target } = current ?? history.at(-1) ?? { numbers: [], target: 0 };
-  const numbersText = numbers.join(', ');
+  const numbersText = withCommas(numbers);
   return (
     <>
       <p className={style.head}>

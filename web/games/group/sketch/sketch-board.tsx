@@ -9,7 +9,7 @@ import {
 import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 import { AnswerForm } from '../answer-form.tsx';
 import { type BoardProps, nameOf, youOrName } from '../board-props.ts';
 import { TimeLeft } from '../kinds/race-parts.tsx';
@@ -85,7 +85,7 @@ export function SketchBoard({ view, me, canMove, isOver, left, names, send }: Bo
       </div>
       <p className={style.got}>
         {guessed.length > 0 &&
-          translate('Got it: {names}', { names: guessed.map((id) => nameOf(names, id)).join(', ') })}
+          translate('Got it: {names}', { names: withCommas(guessed.map((id) => nameOf(names, id))) })}
       </p>
       {history.length > 0 && (
         <ul className={classes(style.history, !isOver && style.held)}>

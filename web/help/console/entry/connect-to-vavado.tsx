@@ -16,7 +16,7 @@ import { errorText } from '#web/foundation/ui/errors.ts';
 import { TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withDots } from '#web/foundation/words.ts';
 import { peopleCountText } from '../people-count.ts';
 import { findVavados, openVisit } from '../queries.ts';
 import { storedSupportVisit, type VisitScope } from '../visit-scope.ts';
@@ -141,7 +141,7 @@ function Found({ vavados, onChoose }: FoundProps) {
               <Avatar name={name} square size={44} />
               <span className={panel.text}>
                 <b dir="auto">{name}</b>
-                <small>{facts.join(' · ')}</small>
+                <small>{withDots(facts)}</small>
               </span>
               {liveVisit && (
                 <Badge tone="warn" dot>

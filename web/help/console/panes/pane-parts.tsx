@@ -5,12 +5,12 @@ import { Avatar } from '#web/foundation/ui/avatar.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withDots } from '#web/foundation/words.ts';
 import style from './panes.module.css';
 
 export const VisitPaneHead = ({ title, children }: { title: string; children?: ReactNode }) => (
   <header className={style.head}>
-    <h2 dir="auto">{title}</h2>
+    <h2>{title}</h2>
     {children}
   </header>
 );
@@ -54,5 +54,4 @@ export const timeSeen = (time: string): string =>
   isSameDay(time, new Date().toISOString()) ? evenTimeText(time) : formatDateTime(time);
 
 /** Facts in one line, without those that are missing. */
-export const joined = (...facts: readonly (string | null | undefined | false)[]): string =>
-  facts.filter(Boolean).join(' · ');
+export const joined = (...facts: readonly (string | null | undefined | false)[]): string => withDots(facts);

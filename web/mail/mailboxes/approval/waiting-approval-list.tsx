@@ -13,7 +13,7 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 import card from '../card/mailbox-card.module.css';
 import { MailboxHead } from '../card/mailbox-card.tsx';
 import page from '../mailboxes.module.css';
@@ -102,5 +102,5 @@ export function requestedAccessText(approval: MailboxApproval, people: readonly 
     (id) => people.find(({ membershipId }) => membershipId === id)?.name ?? translate('Former member'),
   );
   const asker = approval.requestedBy?.name ?? translate('the person who asked');
-  return translate('Only {names}', { names: [asker, ...others].join(', ') });
+  return translate('Only {names}', { names: withCommas([asker, ...others]) });
 }

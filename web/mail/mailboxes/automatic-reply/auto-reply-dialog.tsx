@@ -10,7 +10,7 @@ import { TextArea } from '#web/foundation/ui/fields.tsx';
 import { FormSheet } from '#web/foundation/ui/form-sheet.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, unmarked } from '#web/foundation/words.ts';
 import { saveAcknowledgement } from './queries.ts';
 
 /** The mailbox's “we got your email” reply. */
@@ -94,8 +94,10 @@ export function AutoReplyDialog({ mailbox, onClose }: { mailbox: Mailbox; onClos
 }
 
 const offeredText = (): string =>
-  [
-    translate('Hello,'),
-    translate('Thank you for your email. We have it and will answer as soon as we can.'),
-    translate('Best regards'),
-  ].join('\n\n');
+  unmarked(
+    [
+      translate('Hello,'),
+      translate('Thank you for your email. We have it and will answer as soon as we can.'),
+      translate('Best regards'),
+    ].join('\n\n'),
+  );

@@ -6,7 +6,7 @@ import { formatSize } from '#web/foundation/format.ts';
 import text from '#web/foundation/look/text.module.css';
 import { usePeople } from '#web/foundation/queries.ts';
 import { Badge } from '#web/foundation/ui/badge.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 import { ProviderMark, providerMailNames, providerNames } from '../connecting/providers.tsx';
 import { housekeepingSummary } from '../housekeeping/housekeeping-summary.ts';
 import { OlderMailSummary } from '../housekeeping/older-mail-summary.tsx';
@@ -119,7 +119,7 @@ function AccessText({ mailbox: { approval, access, people } }: { mailbox: Mailbo
     <span className={style.marked}>
       <Lock aria-hidden="true" />
       {names
-        ? translate('Only {names}', { names: names.join(', ') })
+        ? translate('Only {names}', { names: withCommas(names) })
         : translate('Only the people an Owner chose')}
     </span>
   );

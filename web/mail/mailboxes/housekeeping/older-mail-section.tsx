@@ -73,9 +73,9 @@ function BringIn({ mailboxId, older }: { mailboxId: string; older: OlderMail }) 
     <>
       <p className={style.hint}>
         {free !== null &&
-          `${translate('Halvo Varno storage: {free}', {
+          translate('Halvo Varno storage: {free}.', {
             free: translate('{size} free', { size: formatSize(free) }),
-          })}. `}
+          })}{' '}
         {translate(
           'Bringing them in needs about {size}. About: attachments and pictures count; the words of an email do not.',
           { size: formatSize(needed) },

@@ -13,7 +13,7 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { EmptyState } from '#web/foundation/ui/empty-state.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 import { useSentEmails } from './queries.ts';
 import style from './sent-list.module.css';
 
@@ -82,7 +82,7 @@ type SentRowProps = {
 function SentRow({ email, isLeft, onOpen }: SentRowProps) {
   const { id, ticketId, ticketNumber, to, subject, preview, at } = email;
   const [first] = to;
-  const recipients = translate('To {list}', { list: to.join(', ') });
+  const recipients = translate('To {list}', { list: withCommas(to) });
   return (
     <Link
       id={rowId(email)}

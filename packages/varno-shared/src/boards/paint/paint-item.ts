@@ -1,6 +1,8 @@
 /** Paints items, each as it lies on its page. */
+
 import type { BoardItem, ItemOf } from '../../records/boards.ts';
 import { chalkPalette } from '../../vocabulary/boards.ts';
+import { inEnglish } from '../../words.ts';
 import { type Box, itemBounds, meets, shapeCorners, union, widened } from '../item-geometry.ts';
 import { byDepth } from '../items.ts';
 import { wrapText } from '../text-fit.ts';
@@ -267,6 +269,6 @@ function drawFileCard(paper: Paper, item: ItemOf<'file'>, scale: number): void {
   const most = w - 100;
   drawLabel(paper, data.name, x + 84, y + h / 2 - 10, { weight: 700, size: 22, colour: BOARD_INK, most });
   const size = data.size > 0 ? `${Math.max(1, Math.round(data.size / 1024))} KB` : '';
-  const about = [data.kind, size].filter(Boolean).join(' · ');
+  const about = [data.kind, size].filter(Boolean).join(inEnglish(' · '));
   drawLabel(paper, about, x + 84, y + h / 2 + 16, { weight: 500, size: 16, colour: BOARD_MUTED, most });
 }

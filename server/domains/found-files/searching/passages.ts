@@ -1,5 +1,5 @@
 import { folded } from '#server/core/word-parts.ts';
-import { sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
+import { fileSearchLimits as limits } from '#shared/vocabulary/sibbo.ts';
 
 /** So much stands before the first word of a long line. */
 const BEFORE = 80;
@@ -25,5 +25,5 @@ export function passageWith(
   const starts = found.map((word) => same[best]?.indexOf(word) ?? -1).filter((at) => at >= 0);
   const start = Math.max(0, Math.min(...starts) - BEFORE);
   const line = lines[best] ?? '';
-  return { found, line: line.slice(line.length > limits.fileLine ? start : 0).slice(0, limits.fileLine) };
+  return { found, line: line.slice(line.length > limits.line ? start : 0).slice(0, limits.line) };
 }

@@ -1,0 +1,92 @@
+/** What Sibbo proposes to do with a file. It goes to people like its e-mails and replies without one. */
+import type { Member } from '#server/core/accounts.ts';
+import { type SibboActions, sibboAction } from '#server/core/assistant.ts';
+import { Refusal } from '#server/core/refusal.ts';
+import { isUnreachable } from '#server/domains/crm/public/ask.ts';
+import { writingEmail } from '#server/domains/new-emails/public/sibbo-emails.ts';
+import { replying } from '#server/domains/tickets/public/sibbo-replies.ts';
+import type { FileOfPlace } from '#shared/rules/sibbo.ts';
+import type { ActionPayload } from '#shared/rules/sibbo-actions.ts';
+import { placesFor } from '../searching/places.ts';
+import { nameOfFile, openedFile } from './files.ts';
+
+type Known = { name: string; email: unknown };
+type Email = ActionPayload<'email.new'>;
+
+/** The same e-mail without the file. */
+function emailOf(member: Member, { file, to, subject, body, mailboxId }: ActionPayload<'file.send'>): Email {
+  const receiver = to.kind === 'original' ? originalOf(member, file) : to;
+  return { to: receiver, subject, body, mailboxId, invoiceId: null };
+}
+
+/** The customer to whom it went, or from whom it came. */
+function originalOf(member: Member, { fileId }: FileOfPlace): Email['to'] {
+  const places = placesFor(member, [fileId]).filter(({ place }) => place === 'email');
+  const ticketId = (places.find(({ way }) => way === 'sent') ?? places[0])?.ticketId;
+  if (!ticketId) throw new Refusal(422, 'not_found', 'This file did not go to anybody yet.');
+  return { kind: 'ticket_customer', ticketId };
+}
+
+/** Nothing has happened where the CRM does not answer, so the card stays as it is. */
+async function attached(member: Member, file: FileOfPlace): Promise<{ fileId: string }> {
+  try {
+    return { fileId: (await openedFile(member, file)).id };
+  } catch (error) {
+    if (isUnreachable(error)) throw new Refusal(409, 'unavailable', (error as Refusal).message);
+    throw error;
+  }
+}
+
+export const fileActions: SibboActions = {
+  'file.send': sibboAction('file.send', {
+    can: 'ticket.work',
+    find: async (member, payload, earlier: Known | undefined): Promise<Known> => ({
+      name: earlier?.name ?? (await nameOfFile(member, payload.file)),
+      email: await writingEmail.find?.(member, emailOf(member, payload), earlier?.email),
+    }),
+    propose: (member, payload, { found, ...when }) => {
+      const { card, seen } = writingEmail.propose(member, emailOf(member, payload), {
+        ...when,
+        earlier: when.earlier?.email,
+        found: found.email,
+      });
+      const { invoice: _, ...email } = card;
+      return {
+        card: { file: { name: found.name, gone: false }, ...email },
+        seen: { name: found.name, email: seen },
+      };
+    },
+    reach: (member, { payload }) => attached(member, payload.file),
+    carryOut: (member, { payload, seen, card, ...action }, file) =>
+      writingEmail.carryOut(
+        member,
+        { ...action, payload: emailOf(member, payload), card: { ...card, invoice: null }, seen: seen.email },
+        file,
+      ),
+    // Both find the e-mail by the card's id alone.
+    undo: (member, action, before: unknown) => writingEmail.undo?.(member, action as never, before) ?? {},
+    standing: (action) => writingEmail.standing?.(action as never) ?? {},
+  }),
+
+  'file.reply': sibboAction('file.reply', {
+    can: 'ticket.work',
+    find: async (member, { file }, earlier: Known | undefined): Promise<string> =>
+      earlier?.name ?? (await nameOfFile(member, file)),
+    propose: (member, payload, { found: name, ...when }) => {
+      const { card, seen } = replying.propose(member, payload, {
+        ...when,
+        earlier: when.earlier?.email,
+        found: undefined,
+      });
+      const { isDraft: _, ...reply } = card;
+      return { card: { file: { name, gone: false }, ...reply }, seen: { name, email: seen } };
+    },
+    reach: (member, { payload }) => attached(member, payload.file),
+    carryOut: (member, { seen, card, ...action }, file) =>
+      replying.carryOut(member, { ...action, card: { ...card, isDraft: false }, seen: seen.email }, file),
+    undo: (member, { seen, card, ...action }, before: unknown) =>
+      replying.undo?.(member, { ...action, card: { ...card, isDraft: false }, seen: seen.email }, before) ??
+      {},
+    standing: (action) => replying.standing?.(action) ?? {},
+  }),
+};

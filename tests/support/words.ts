@@ -1,0 +1,14 @@
+import { readFileSync } from 'node:fs';
+import { type Language, writingDirection } from '#shared/languages.ts';
+import { lookUp, type WordTable } from '#shared/words.ts';
+
+/**
+ * What pages show for an English text in a language: its translation as far as there is one. On pages from right to
+ * left each value stands between two marks that keep it in its own order.
+ */
+export function wordsOf(language: Language): (key: string, values?: Record<string, string>) => string {
+  const table = JSON.parse(readFileSync(`web/words/${language}.json`, 'utf8')) as WordTable;
+  if (writingDirection(language) === 'ltr') return (key, values) => lookUp(table, key, values);
+  return (key, values = {}) =>
+    lookUp(table, key).replace(/([#@/]?)\{(\w+)\}/g, (_, sign, name) => `\u2068${sign}${values[name]}\u2069`);
+}

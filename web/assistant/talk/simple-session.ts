@@ -1,0 +1,70 @@
+/** A short talk with Sibbo, which is gone when its sheet closes. */
+import type { SimpleAnswer } from '#shared/records/sibbo.ts';
+import { SIBBO_ASK_LIMITS as limits, type SimpleAsk } from '#shared/vocabulary/sibbo.ts';
+import { wasRefused } from '#web/foundation/api.ts';
+import { newClientKey } from '#web/foundation/client-key.ts';
+import { unsentStore } from '#web/foundation/device/unsent.ts';
+import { askQimoConsent } from '#web/foundation/qimo-consent.ts';
+import { createStore, type Readable } from '#web/foundation/store.ts';
+import { askSimply } from '../queries.ts';
+import type { SibboPlace } from './place.ts';
+import { answerLines } from './turns.ts';
+
+export type SimpleTurn = { from: 'person'; text: string } | ({ from: 'sibbo' } & SimpleAnswer);
+export type SimpleQuestion = { ask: SimpleAsk; words: string; shown: string; typed: boolean };
+type SimpleState = { turns: readonly SimpleTurn[]; isAsking: boolean; error: unknown };
+export type SimpleSession = ReturnType<typeof createSimpleSession>;
+
+export function createSimpleSession(membershipId: string, place: SibboPlace | null) {
+  const typed = unsentStore(`sibbo-talk.${place?.id ?? ''}.${membershipId}`, { text: '' });
+  const store = createStore<SimpleState>({ turns: [], isAsking: false, error: null });
+  const change = (part: Partial<SimpleState>) => store.set((old) => ({ ...old, ...part }));
+  /** The question that may have been answered, only that nobody heard it. */
+  let lost = { question: '', clientKey: '' };
+
+  async function ask(question: SimpleQuestion): Promise<void> {
+    const { turns, isAsking } = store.get();
+    if (isAsking) return;
+    const { shown, typed: isTyped } = question;
+    const words = question.words.slice(0, limits.words);
+    const last = turns.at(-1);
+    // Asked once more, it stands there once.
+    const earlier = last?.from === 'person' && last.text === shown ? turns.slice(0, -1) : turns;
+    change({ turns: [...earlier, { from: 'person', text: shown }], isAsking: true, error: null });
+    if (isTyped) typed.set(({ text }) => ({ text: text.trim() === words ? '' : text }));
+    const request = {
+      ask: question.ask,
+      words,
+      history: simpleHistory(earlier),
+      place: place && { kind: place.kind, id: place.id },
+    };
+    const asked = JSON.stringify(request);
+    const clientKey = lost.question === asked ? lost.clientKey : newClientKey();
+    lost = { question: asked, clientKey };
+    try {
+      const { answer } = await askSimply({ ...request, clientKey });
+      lost = { question: '', clientKey: '' };
+      change({ turns: [...store.get().turns, { from: 'sibbo', answer }], isAsking: false });
+    } catch (failure) {
+      if (wasRefused(failure)) lost = { question: '', clientKey: '' };
+      // What was typed meanwhile stays.
+      if (isTyped) typed.set(({ text }) => ({ text: text.trim() ? text : words }));
+      change({ isAsking: false, error: failure });
+      askQimoConsent(failure, () => void ask(question));
+    }
+  }
+
+  return { state: store as Readable<SimpleState>, typed, ask };
+}
+
+const simpleHistory = (turns: readonly SimpleTurn[]) =>
+  turns.slice(-limits.history).map((turn) => ({
+    from: turn.from,
+    text: (turn.from === 'person' ? turn.text : simpleAnswerHistoryText(turn.answer)).slice(
+      0,
+      limits.historyText,
+    ),
+  }));
+
+export const simpleAnswerHistoryText = (answer: SimpleAnswer['answer']): string =>
+  answerLines(answer).join('\n').slice(0, limits.historyText);
