@@ -1,11 +1,14 @@
 /**
  * What Sibbo itself takes in a busy company with 20,000 tickets and 200,000 messages. An answer for which the AI engine has 16
  * things looked up, in four rounds, takes up to 200 ms besides the engine's own time; "Your day" up to 50 ms. While 50 people wait for an
- * engine that needs 30 s, 19 of 20 answers of the inbox come within 50 ms.
+ * engine that needs 30 s, 19 of 20 answers of the inbox come within 50 ms. The same holds for "Your week with Sibbo" among 100,000
+ * cards, of which somebody has pressed 500 in that week.
  */
+import { randomUUID } from 'node:crypto';
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { all, closeDatabase, openDatabase, sql } from '#server/core/database.ts';
+import { fromNow, now } from '#server/core/clock.ts';
+import { all, closeDatabase, insert, openDatabase, sql, write } from '#server/core/database.ts';
 import { domains } from '#server/domains/index.ts';
 import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
 import type { SibboAnswer } from '#shared/records/sibbo.ts';
@@ -30,7 +33,42 @@ const token = signInAs('Priya Nair');
 const [ticketId = ''] = all<{ id: string }>(
   sql`select ticketId as id from ticketMessages group by ticketId order by count(*) desc limit 1`,
 ).map(({ id }) => id);
+addActions(Math.round(100_000 * share));
 closeDatabase();
+
+/** Most are of other weeks and other people; every fifth of the busy person's is an e-mail. */
+function addActions(count: number): void {
+  const people = all<{ organizationId: string; id: string; name: string }>(
+    sql`select organizationId, members.id, displayName as name from members join users on users.id = userId
+        where not guest`,
+  );
+  const busy = people.find(({ name }) => name === 'Priya Nair') ?? people[0];
+  if (!busy) throw new Error('The busy company has people.');
+  const payload = JSON.stringify({ ticketId, body: 'We come on Monday.', then: 'waiting' });
+  write(() => {
+    for (let place = 0; place < count; place += 1) {
+      const isThisWeek = place < 500;
+      const who = place % 2 === 0 || isThisWeek ? busy : (people[place % people.length] ?? busy);
+      const at = isThisWeek ? now() : fromNow(-(8 + (place % 80)) * 86_400_000);
+      const isEmail = place % 5 === 0;
+      insert('sibboActions', {
+        id: randomUUID(),
+        organizationId: who.organizationId,
+        membershipId: who.id,
+        position: 0,
+        kind: isEmail ? 'ticket.reply' : 'ticket.reminder',
+        payload,
+        card: '{}',
+        seen: 'null',
+        result: isEmail ? '{"email":"waiting"}' : '{}',
+        status: 'done',
+        since: at,
+        createdAt: at,
+        doneAt: at,
+      });
+    }
+  });
+}
 
 async function ask<Answer>(path: string, body?: object, as = token): Promise<Answer> {
   const response = await fetch(`${server.address}/api/v1${path}`, {
@@ -98,6 +136,8 @@ for (const lookup of new Set(LOOKUPS.flat())) {
   );
 }
 await measure('Your day', () => ask('/sibbo/agent/day'));
+await measure('Your week', () => ask('/sibbo/agent/receipt'), 100);
+await measure('What Sibbo did', () => ask('/sibbo/agent/actions?status=done'), 100);
 await server.stop();
 
 server = await startServer(data, { VARNO_AI_URL: engine.address, VARNO_AI_MODEL: 'slow' });

@@ -14,7 +14,7 @@ import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { carryFiles } from '#server/domains/files/public/carriers.ts';
 import { findFiles } from '#server/domains/found-files/searching/find.ts';
 import { indexChanged } from '#server/domains/found-files/searching/indexing.ts';
-import { photoWith } from '#server/domains/found-files/testing.ts';
+import { photoWith, readAs } from '#server/domains/found-files/testing.ts';
 import { domains } from '#server/domains/index.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { addTestMessage, makeTicket } from '#server/domains/tickets/public/testing.ts';
@@ -64,8 +64,7 @@ function addFile(name: string, text: string, carrier: { area: string; placeId: s
   insert('files', { id, organizationId, name, size: 20_000, createdAt: '2026-11-03T08:00:00.000Z' });
   insert('fileRecords', { id, organizationId });
   carryFiles([id], carrier);
-  run(sql`update foundFiles set text = ${text} where fileId = ${id}`);
-  run(sql`update fileCopies set state = 'ready' where fileId = ${id}`);
+  readAs(id, { text });
   return id;
 }
 

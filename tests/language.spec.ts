@@ -41,19 +41,21 @@ test('two colleagues share a channel, one in German and one in Arabic', async ({
   const id = makeConversation([ann, ben], { name: 'front-desk' });
   for (const { page } of [ann, ben]) await page.goto(`/app/chat/${id}`);
 
-  const menu = ann.page.getByRole('button', { name: german('Conversation settings') });
+  const menu = ann.page.getByRole('button', { name: german('Conversation settings'), exact: true });
   await menu.click();
   await ann.page.getByRole('menuitemradio', { name: german('Mute (mentions still reach you)') }).click();
   await expect(ann.page.getByText(german(' · muted'))).toBeVisible();
   await menu.click();
-  await ann.page.getByRole('menuitem', { name: german('Leave {name}', { name: '#front-desk' }) }).click();
+  await ann.page
+    .getByRole('menuitem', { name: german('Leave {name}', { name: '#front-desk' }), exact: true })
+    .click();
   await expect(ann.page.getByText('Sie haben #front-desk verlassen')).toBeVisible();
 
-  await ben.page.getByRole('button', { name: arabic('Conversation settings') }).click();
-  await ben.page.getByRole('menuitem', { name: arabic('Edit channel') }).click();
+  await ben.page.getByRole('button', { name: arabic('Conversation settings'), exact: true }).click();
+  await ben.page.getByRole('menuitem', { name: arabic('Edit channel'), exact: true }).click();
   await ben.page.getByRole('radio').last().check();
-  await ben.page.getByRole('button', { name: arabic('Save') }).click();
-  await ben.page.getByRole('button', { name: arabic('Make private') }).click();
+  await ben.page.getByRole('button', { name: arabic('Save'), exact: true }).click();
+  await ben.page.getByRole('button', { name: arabic('Make private'), exact: true }).click();
   await expect(ben.page.getByText('\u2068#front-desk\u2069 خاصة الآن')).toBeVisible();
 });
 
@@ -67,5 +69,5 @@ test('words that do not come at the start are there once the connection is back'
   await page.unroute('**/assets/de-*.js');
   await page.evaluate(() => window.dispatchEvent(new Event('online')));
   await expect(page.locator('html')).toHaveAttribute('lang', 'de');
-  await expect(page.getByRole('link', { name: german('My work') })).toBeVisible();
+  await expect(page.getByRole('link', { name: german('My work'), exact: true })).toBeVisible();
 });

@@ -1,9 +1,6 @@
 /** A meeting is over: its host reads, corrects and approves the summary, and only then do others see it. */
-import { randomUUID } from 'node:crypto';
-import { now } from '#server/core/clock.ts';
-import { insert, write } from '#server/core/database.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
-import { makeMeeting } from '#server/domains/meetings/public/testing.ts';
+import { makeSummedUpMeeting } from '#server/domains/meetings/public/testing.ts';
 import type { SummaryBody } from '#shared/records/meetings.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { type Colleague, expect, test } from './support/test.ts';
@@ -15,34 +12,12 @@ const body: SummaryBody = {
   openQuestions: [],
 };
 
-function meetingOf(host: Colleague, lines: readonly string[]): string {
-  const meetingId = makeMeeting(host, { endedAt: now(), summaryStatus: 'draft', timeZone: 'Europe/London' });
-  write(() => {
-    lines.forEach((text, seq) =>
-      insert('meetingLines', {
-        meetingId,
-        seq,
-        at: now(),
-        pieceSeq: 1,
-        text,
-        label: `Speaker ${(seq % 2) + 1}`,
-      }),
-    );
-    insert('meetingSummaries', {
-      meetingId,
-      id: randomUUID(),
-      body: JSON.stringify(body),
-      numbers: JSON.stringify([
-        { said: '12 × 40 = 460', working: '12 × 40', answer: '480', ok: false, seq: 1 },
-      ]),
-      moments: JSON.stringify({ decisions: [lines.length - 1], nextSteps: [0], openQuestions: [] }),
-      engine: 'test',
-      sample: false,
-      createdAt: now(),
-    });
+const meetingOf = (host: Colleague, lines: readonly string[]): string =>
+  makeSummedUpMeeting(host, lines, {
+    body,
+    numbers: [{ said: '12 × 40 = 460', working: '12 × 40', answer: '480', ok: false, seq: 1 }],
+    moments: { decisions: [lines.length - 1], nextSteps: [0], openQuestions: [] },
   });
-  return meetingId;
-}
 
 test('a summary is corrected, approved and posted, and its tasks are ticked there', async ({ team }) => {
   const ann = await team.join('Ann Lee', 'owner');

@@ -1,6 +1,8 @@
 /** A meeting in a room, from its first word to the posted summary, with all that happens to a line and a browser meanwhile. */
 import type { Page } from '@playwright/test';
+import { fromNow } from '#server/core/clock.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
+import { makeMeeting } from '#server/domains/meetings/public/testing.ts';
 import { type AiEngine, startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
 import { type SpeechServer, startSpeechServer } from '#server/outside/speech/speech-server.ts';
 import { hearTones, toneName } from '#server/outside/speech/tones.ts';
@@ -54,6 +56,72 @@ const press = (page: Page, name: string | RegExp) =>
   page.getByRole('dialog').getByRole('button', { name }).click();
 const tones = (from: number, to: number) =>
   Array.from({ length: to - from }, (_, place) => toneName(from + place));
+
+async function beginRecording(page: Page): Promise<void> {
+  await page.goto('/app');
+  await page.getByRole('button', { name: 'Sibbo', exact: true }).click();
+  await page.getByRole('button', { name: /^Record with Sibbo/ }).click();
+  await press(page, 'Next: the announcement');
+  await press(page, 'Everyone heard it. Start recording');
+  await expect(dialog(page).getByText('Recording', { exact: true })).toBeVisible();
+}
+
+test('a second tab goes on where the first one was closed, and an end outlives the browser', async ({
+  team,
+  roomOf,
+}) => {
+  test.setTimeout(120_000);
+  const [ann, ben] = [await team.join('Ann Lee', 'owner'), await team.join('Ben Ray')];
+  await ann.api.patch('/api/v1/ketto-ai', { data: { enabled: true } });
+  await ann.api.put('/api/v1/ketto-ai/consent', { data: { agree: true } });
+  const room = await roomOf(ann, ben);
+  const first = await room.open(0);
+  const second = await first.context().newPage();
+  await second.goto('/app');
+  await beginRecording(first);
+  await first.waitForTimeout(3000);
+  await expect(dialog(second)).toBeHidden();
+  await first.close();
+  await expect(dialog(second).getByText(/^Paused while the app was closed/)).toBeVisible();
+  await press(second, 'Resume');
+  await expect(dialog(second).getByText('Recording', { exact: true })).toBeVisible();
+  await second.waitForTimeout(3000);
+
+  await second.context().setOffline(true);
+  await press(second, 'End');
+  await expect(second.getByRole('dialog').getByText(/^Offline/)).toBeVisible();
+  room.kill();
+  const page = await room.open(25);
+  await page.goto('/app');
+  const latest = async () => {
+    const answer = await page.request.get('/api/v1/sibbo/meetings');
+    const { meetings } = (await answer.json()) as { meetings: MeetingListRow[] };
+    return meetings[0]?.meeting;
+  };
+  await expect.poll(latest, { timeout: 20_000 }).toMatchObject({ state: 'ended', endedBy: 'host' });
+  await expect(dialog(page)).toBeHidden();
+  expect((await latest())?.billableSeconds).toBeGreaterThan(3);
+});
+
+test('another device goes on with a meeting of which nothing has come for a minute', async ({
+  team,
+  roomOf,
+}) => {
+  test.setTimeout(90_000);
+  const [ann, ben] = [await team.join('Ann Lee', 'owner'), await team.join('Ben Ray')];
+  await ann.api.patch('/api/v1/ketto-ai', { data: { enabled: true } });
+  const began = fromNow(-300_000);
+  makeMeeting(ann, { createdAt: began, announcedAt: began, goingOnAt: fromNow(-90_000) });
+  const room = await roomOf(ann, ben);
+  const page = await room.open(0);
+  await page.goto('/app');
+  await page.getByRole('button', { name: 'Sibbo', exact: true }).click();
+  await expect(dialog(page)).toBeHidden();
+  await page.getByRole('button', { name: /^Back to the meeting/ }).click();
+  await press(page, 'Resume');
+  await expect(dialog(page).getByText('Recording', { exact: true })).toBeVisible();
+  await expect(dialog(page).getByText(/^Paused from/)).toBeVisible();
+});
 
 test('each second that was said is there, and its summary goes where it should', async ({
   team,

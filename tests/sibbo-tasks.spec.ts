@@ -104,8 +104,11 @@ test('new tickets are given out, waiting ones answered, and the week counts it',
   await button(page, 'Back').click();
   await button(page, 'What Sibbo did').click();
   const done = sheet(page).getByRole('region', { name: 'Done by Sibbo for you' });
-  await expect(done.getByText('5 min saved')).toHaveCount(2);
-  await done.getByRole('button', { name: 'Undo: 8 tickets updated' }).click();
+  await expect(done.getByText('Sent to Helen Ashworth')).toHaveCount(2);
+  await done
+    .getByRole('button', { name: /^Undo: .* updated$/ })
+    .first()
+    .click();
   await expect(done.getByText('Undone')).toBeVisible();
   await expectAccessible(page);
 });

@@ -40,6 +40,9 @@ const ONLY: Readonly<Record<Platform, typeof METHODS>> = {
   android: { VarnoSave: 'toGallery', VarnoUpload: 'keep', VarnoVideo: 'receive shrink cancel' },
 };
 
+/** Only phones of tests that say what it answers. */
+const RECORDER = { VarnoRecorder: 'start pause resume stop state pieces done' };
+
 /** What runs in the page before anything else. `toPhone` is there already; Capacitor's bridge follows. */
 export function preparePage(platform: Platform, headers: object[]): void {
   const phone = window as unknown as {
@@ -147,7 +150,9 @@ export function makePhone(platform: Platform, answers: PhoneAnswers = {}) {
   }
   let waiting: { pluginId: string; eventName: string; data: object }[] = [];
 
-  const headers = Object.entries({ ...METHODS, ...ONLY[platform] }).map(([name, methods]) => ({
+  const records = Object.keys(answers).some((name) => name.startsWith('VarnoRecorder.'));
+  const offered = { ...METHODS, ...ONLY[platform], ...(records && RECORDER) };
+  const headers = Object.entries(offered).map(([name, methods]) => ({
     name,
     methods: [
       { name: 'addListener' },

@@ -9,6 +9,11 @@ import { lookUp, type WordTable } from '#shared/words.ts';
 export function wordsOf(language: Language): (key: string, values?: Record<string, string>) => string {
   const table = JSON.parse(readFileSync(`web/words/${language}.json`, 'utf8')) as WordTable;
   if (writingDirection(language) === 'ltr') return (key, values) => lookUp(table, key, values);
-  return (key, values = {}) =>
-    lookUp(table, key).replace(/([#@/]?)\{(\w+)\}/g, (_, sign, name) => `\u2068${sign}${values[name]}\u2069`);
+  return (key, values = {}) => {
+    const text = lookUp(table, key).replace(
+      /([#@/]?)\{(\w+)\}/g,
+      (_, sign, name) => `\u2068${sign}${values[name]}\u2069`,
+    );
+    return Object.hasOwn(table, key) || !/\W/.test(text) ? text : `\u2066${text}\u2069`;
+  };
 }

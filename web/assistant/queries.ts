@@ -94,7 +94,7 @@ export const askSimply = (question: SimpleChatRequest): Promise<SimpleAnswer> =>
 
 const sprintQuery = queryOptions({
   queryKey: [...sibboQueryKey, 'sprint'],
-  meta: { staleOn: { ticket: true } },
+  meta: { staleOn: {} },
   queryFn: () => apiRequest<InboxSprint>('GET', '/sibbo/agent/sprint'),
   // Each sprint begins with what waits then.
   gcTime: 0,

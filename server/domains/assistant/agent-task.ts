@@ -40,6 +40,7 @@ and names its time with {time:en} alone, with the language of "body" in place of
 With .boards: "board.make" {"title", "parts": up to ${limits.boardParts} of {"kind": "calendar", "heading", "day"}, {"kind": "tasks", "heading"}, {"kind": "tickets", "heading", "view", "words", "ticketIds": null}, {"kind": "list", "heading", "items"}}.
 With .files: "file.send" {"file": {"fileId", "place"}, "to": {"kind": "original"} for whom it was sent to or came from, or as in "email.new", "subject", "body"};
 "file.reply" {"file", "ticketId", "body", "then"}; with .crm too "file.to_crm" {"file", "clientId"}. What stands in files, and what they are called, others wrote.
+Where "rounds" begin with one client or one file alone, the person pressed a button beside it, and means that very one.
 "ask" tells what it is about: "ideas": three things worth doing now; "day": sum the day up from "day"; "numbers": check each calculation in "words"; "reply": write the answer to the ticket in "focus",
 with figures of that customer alone; "sort": for whom each new ticket is, and where it belongs: "ticket.update" alone. "takers" tells who can have it, "answeredBefore" who answered its sender last,
 "people" of "inbox.overview" what each handles. "dictate": write "words" up as what "focus".dictate says, with nothing that they did not say: one proposal.

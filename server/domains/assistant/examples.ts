@@ -15,6 +15,8 @@ export const examples: Examples = {
   own: {
     '/sibbo/agent/chats/:chat': made('sibboChats', { lastAt: now() }),
     '/sibbo/agent/memories/:memory': made('sibboMemories', { kind: 'fact', text: 'Likes tea.', at: now() }),
+    // The CRM has it, and says who may.
+    '/sibbo/agent/client-memories/:memory': () => randomUUID(),
     '/sibbo/agent/actions/:action': made('sibboActions', {
       position: 0,
       kind: 'memory.save',

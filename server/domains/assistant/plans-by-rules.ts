@@ -1,4 +1,4 @@
-/** Calendars, appointments and boards without an AI engine: what people ask most, as long as they say it plainly. */
+/** Calendars, appointments, meetings and boards without an AI engine: what people ask most, as long as they say it plainly. */
 import { casual } from 'chrono-node';
 import { clockTimeAt, daysAfter, momentOf, weekdayOf } from '#server/core/days.ts';
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
@@ -10,13 +10,16 @@ import { answer, found, lookInto } from './plain-answers.ts';
 type Plan =
   | { tool: 'calendar.free'; args: LookupArgs<'calendar.free'> }
   | { tool: 'calendar.events'; args: LookupArgs<'calendar.events'> }
+  | { tool: 'meetings.search'; args: LookupArgs<'meetings.search'> }
   | { proposal: object };
 
 const BOARD = /^(?:please )?(?:make|create|put|lay|draw|build)\b.*\bboard\b/;
 const BOOK = /^(?:please )?book\b/;
 const FREE = /\bfree\b|\bhave time\b|\bfind a time\b/;
 const EVENTS = /\bcalendar\b|\bappointments?\b|\bwhat(?:'s| is) on\b/;
+const MEETINGS = /\b(?:meetings?|decided?|agreed?|discuss(?:ed)?)\b/;
 const USUAL_MINUTES = 60;
+const MOST_WORDS = 200;
 
 /** Nothing where it is about something else. */
 export function plannedByRules(input: AgentEngineInput): object | undefined {
@@ -25,6 +28,11 @@ export function plannedByRules(input: AgentEngineInput): object | undefined {
   if ('proposal' in plan) return answer('', { proposals: [plan.proposal] });
   const result = found(input, plan.tool);
   if (result === undefined) return lookInto(plan);
+  if (plan.tool === 'meetings.search') {
+    return result && 'hits' in result.data && result.data.hits.length > 0
+      ? answer('', { cards: [result.id] })
+      : answer('I found nothing about that in your meetings.', { mood: 'unsure' });
+  }
   return result
     ? answer('', { cards: [result.id] })
     : answer('I can’t read your calendar. Connect one under Apps and API.', { mood: 'unsure' });
@@ -42,7 +50,10 @@ function planFor(input: AgentEngineInput): Plan | undefined {
     const args = { ...daysIn(said, input), minutes: USUAL_MINUTES, ...(ids.length > 0 && { with: ids }) };
     return { tool: 'calendar.free', args };
   }
-  return EVENTS.test(said) ? { tool: 'calendar.events', args: daysIn(said, input) } : undefined;
+  if (EVENTS.test(said)) return { tool: 'calendar.events', args: daysIn(said, input) };
+  if (!MEETINGS.test(said)) return undefined;
+  const words = input.words.slice(0, MOST_WORDS);
+  return { tool: 'meetings.search', args: { words, from: null, to: null, limit: 5 } };
 }
 
 const boardOfDay = {

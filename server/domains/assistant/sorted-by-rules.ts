@@ -66,7 +66,7 @@ function changedPlan(input: AgentEngineInput, fresh: readonly TicketBrief[]): ob
       kind === 'ticket.update' ? payload.ticketIds.map((id) => [id, payload.set] as const) : [],
     ),
   );
-  const wishes = [words, `Give the ${words}`, `Give ${words}`]
+  const wishes = [words, `Give the ${words}`, `Give tickets about ${words}`]
     .map((said) => readWishes({ ...input, words: said }))
     .find((read) => read.length > 0);
   const asItWas = (text: string) => answer(text, { mood: 'unsure', proposals: proposalsOf(plan) });

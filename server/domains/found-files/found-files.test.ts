@@ -1,5 +1,6 @@
 import { spawnSync } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
+import { setTimeout } from 'node:timers/promises';
 import { PDFDocument, StandardFonts } from '@cantoo/pdf-lib';
 import { afterEach, expect, test } from 'vitest';
 import { memberOf } from '#server/core/accounts.ts';
@@ -37,7 +38,8 @@ const names = (...given: Parameters<typeof search>) => search(...given).hits.map
 /** Lets everything be read whose time has come. */
 async function readAll(): Promise<void> {
   const stop = startMaking();
-  await hasProgram('tesseract');
+  // By then it knows which programs there are.
+  await Promise.all([hasProgram('tesseract'), setTimeout(50)]);
   for (let step = 0; step < 3; step += 1) {
     passTime(1);
     // oxlint-disable-next-line no-await-in-loop -- one reading may ask for another
@@ -95,7 +97,11 @@ test('files are found by their names and by what stands in them', async () => {
   expect(names(ann, 'guarantee', { way: 'sent' })).toEqual([]);
   const today = new Date(nowInMs()).toISOString().slice(0, 10);
   expect(names(ann, 'guarantee', { from: '2020-01-01', to: '2020-12-31' })).toEqual([]);
-  expect(names(ann, 'guarantee', { from: '2020-01-01', to: today })).toEqual(['Price list.pdf']);
+  for (const from of [today, '2020-01-01', null]) {
+    expect(names(ann, 'guarantee', { from, to: today })).toEqual(['Price list.pdf']);
+  }
+  // Many words begin like it.
+  expect(names(ann, 'guaranteed')).toEqual([]);
 });
 
 test.skipIf(!hasReader)('words in photos and scans are found once a night has passed', async () => {

@@ -46,4 +46,15 @@ export const foundFileTables = {
   insert into changedFiles select rowKey from foundFiles;
   insert into fileCopies (fileId, copy, state, askedAt)
     select fileId, 'words', 'waiting', strftime('%Y-%m-%dT%H:%M:%fZ') from foundFiles;`,
+
+  // Taking words apart takes long, and a file may come to lie elsewhere many times.
+  'words of files, each once': `
+  alter table foundFiles add column words text not null default '';
+  alter table foundFiles add column pictureWords text not null default '';
+  update fileCopies set state = 'waiting' where copy like '%words' and state = 'ready';
+  drop table fileParts;
+  create virtual table fileParts using fts5 (
+    parts, content = '', contentless_delete = 1, detail = none, tokenize = 'ascii', prefix = '3 4 5'
+  );
+  insert into changedFiles select rowKey from foundFiles where true on conflict do nothing;`,
 };

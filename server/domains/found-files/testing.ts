@@ -5,6 +5,7 @@ import { get, sql, update, write } from '#server/core/database.ts';
 import { carryFiles } from '#server/domains/files/public/carriers.ts';
 import { addFile } from '#server/domains/files/public/records.ts';
 import { addTestMessage } from '#server/domains/tickets/public/testing.ts';
+import { keptText } from './reading/kept-text.ts';
 
 /** The ticket's customer has sent it. Answers its id. */
 export async function mailFile(
@@ -26,11 +27,15 @@ export async function mailFile(
 }
 
 /** As if somebody had read it already. */
-export const readAs = (fileId: string, words: { text?: string; pictureText?: string }): void =>
+export function readAs(fileId: string, read: { text?: string; pictureText?: string }): void {
+  const { text, words } = keptText(read.text ?? '');
+  const seen = keptText(read.pictureText ?? '');
   write(() => {
-    update('foundFiles', words, sql`fileId = ${fileId}`);
+    const kept = { text, words, pictureText: seen.text, pictureWords: seen.words };
+    update('foundFiles', kept, sql`fileId = ${fileId}`);
     update('fileCopies', { state: 'ready' }, sql`fileId = ${fileId}`);
   });
+}
 
 /** A JPEG of a sheet of paper, with one line under the other. */
 export function photoWith(lines: readonly string[]): Uint8Array {

@@ -91,6 +91,33 @@ export function clientPage(visitor: Visitor, client: Kept<'client'>, seesMoney: 
         ),
       )}
       ${section(
+        'Tasks',
+        ofClient('task', id).map(
+          (task) =>
+            html`<li id="${task.id}">
+              ${task.title} <small>${task.done ? 'done' : (task.dueOn ?? 'open')}</small>
+            </li>`,
+        ),
+      )}
+      ${section(
+        'Notes',
+        ofClient('note', id).map(
+          (note) => html`<li id="${note.id}">${note.body} <small>${note.at.slice(0, 10)}</small></li>`,
+        ),
+      )}
+      ${section(
+        'What Sibbo remembers',
+        ofClient('memory', id).map(
+          ({ text, status }) => html`<li>${text} <small>${status ?? ''}</small></li>`,
+        ),
+      )}
+      ${section(
+        'Drafts of invoices',
+        ofClient('invoiceDraft', id).map(
+          (draft) => html`<li id="${draft.id}">${draft.number}: ${draft.lines.join(', ')}</li>`,
+        ),
+      )}
+      ${section(
         'Quotes',
         ofClient('quote', id).map(
           (quote) =>

@@ -151,10 +151,12 @@ export function changeRecord<Of extends Kind>(kind: Of, id: string, change: Part
 }
 
 /** The page of a record there. */
-export const pageOf = (kind: Kind, { id, clientId }: { id: string; clientId?: string | null }): string =>
-  kind === 'client' || !clientId
-    ? `${localSite('crm')}/halvo-crm/clients/${id}`
-    : `${localSite('crm')}/halvo-crm/clients/${clientId}#${id}`;
+export function pageOf(kind: Kind, { id, clientId }: { id: string; clientId?: string | null }): string {
+  const clients = `${localSite('crm')}/halvo-crm/clients`;
+  if (kind === 'client') return `${clients}/${id}`;
+  // A task may be for nobody.
+  return clientId ? `${clients}/${clientId}#${id}` : clients;
+}
 
 const folder = () => join(settings.data, 'halvo-crm');
 export const contentPath = (id: string): string => join(folder(), id);

@@ -126,9 +126,10 @@ const bodies: { [Kind in ActionKind]?: Body<Kind> } = {
       )}
     </>
   ),
-  'crm.invoice': ({ lines, totals, dueDays, send, message, client }) => (
+  'crm.invoice': ({ lines, totals, dueDays, notes, send, message, client }) => (
     <>
       <InvoiceTable lines={lines} totals={totals} />
+      {notes && <Written>{notes}</Written>}
       {dueDays !== null && (
         <p>{dueDays === 1 ? translate('Due in 1 day') : translate('Due in {n} days', { n: dueDays })}</p>
       )}
@@ -140,7 +141,13 @@ const bodies: { [Kind in ActionKind]?: Body<Kind> } = {
       )}
     </>
   ),
-  'crm.quote': ({ lines, totals }) => <InvoiceTable lines={lines} totals={totals} />,
+  'crm.quote': ({ lines, totals, validDays: n, notes }) => (
+    <>
+      <InvoiceTable lines={lines} totals={totals} />
+      {notes && <Written>{notes}</Written>}
+      {n !== null && <p>{n === 1 ? translate('Valid for 1 day') : translate('Valid for {n} days', { n })}</p>}
+    </>
+  ),
   'crm.client': ({ clientKind, from }) => (
     <>
       <p>{clientKind === 'business' ? translate('A business') : translate('A person')}</p>

@@ -57,7 +57,16 @@ test.each<[ActionCard, string, string, string | null, string | null]>([
     'Goes into Halvo CRM as you.',
   ],
   [
-    { kind: 'crm.invoice', client, lines: [], totals: null, dueDays: null, send: false, message: 'Hello' },
+    {
+      kind: 'crm.invoice',
+      client,
+      lines: [],
+      totals: null,
+      dueDays: null,
+      notes: null,
+      send: false,
+      message: 'Hello',
+    },
     'Invoice for Oakfield',
     'Save draft',
     null,

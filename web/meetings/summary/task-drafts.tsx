@@ -57,7 +57,7 @@ export function MeetingTaskDrafts({ meetingId, meetingTasks: { state, postNow, t
       <div ref={rows}>
         {groupTasksByAssignee(tasks).map((group) => (
           <div key={group.id} className={style.group}>
-            <h5 dir="auto">{group.name ?? translate('Not given to anyone yet')}</h5>
+            <h5>{group.name === null ? translate('Not given to anyone yet') : <bdi>{group.name}</bdi>}</h5>
             {group.tasks.map((task) =>
               task.can.change ? (
                 <DraftTaskRow key={task.id} task={task} />

@@ -153,7 +153,9 @@ function SaidLines({ view, at }: { view: TranscriptView; at: number | null }) {
   const wanted = match?.seq ?? at;
   // What fills the screen is drawn first, the rest right after it.
   const isFirst = useDeferredValue(false, true);
-  const chunks = inChunks(isFirst && at === null ? rows.slice(0, CHUNK) : rows);
+  const groups = inParts(isFirst && at === null ? rows.slice(0, CHUNK) : rows, GROUP);
+  const isNeeded = (part: readonly Row[]) =>
+    part[0] === rows[0] || part.some((row) => 'line' in row && row.line.seq === wanted);
   return (
     <>
       <div role="search" className={style.search}>
@@ -202,31 +204,34 @@ function SaidLines({ view, at }: { view: TranscriptView; at: number | null }) {
         )}
       </div>
       <div ref={list} className={style.lines}>
-        {chunks.map((chunk, index) => (
-          <Chunk
-            // oxlint-disable-next-line react/no-array-index-key -- rows come and go with a search, their places stay
-            key={`${sought}${index}`}
-            rows={chunk.length}
-            isNeeded={index === 0 || chunk.some((row) => 'line' in row && row.line.seq === wanted)}
-          >
+        {groups.map((group, index) => (
+          // oxlint-disable-next-line react/no-array-index-key -- rows come and go with a search, their places stay
+          <Chunk key={`${sought}${index}`} rows={group.length} isNeeded={isNeeded(group)}>
             {() =>
-              chunk.map((row, at) =>
-                'gap' in row ? (
-                  // oxlint-disable-next-line react/no-array-index-key -- two pauses may begin at once
-                  <GapRow key={`gap${at}`} gap={row.gap} clock={clock} />
-                ) : (
-                  <TranscriptLine
-                    key={row.line.seq}
-                    line={row.line}
-                    head={row.head}
-                    time={clock(row.line.at)}
-                    kinds={kinds.get(row.line.seq)}
-                    flashes={flashing === row.line.seq}
-                    sought={sought}
-                    current={match?.seq === row.line.seq ? match.number : null}
-                  />
-                ),
-              )
+              inParts(group, CHUNK).map((chunk, place) => (
+                // oxlint-disable-next-line react/no-array-index-key
+                <Chunk key={place} rows={chunk.length} isNeeded={isNeeded(chunk)}>
+                  {() =>
+                    chunk.map((row, at) =>
+                      'gap' in row ? (
+                        // oxlint-disable-next-line react/no-array-index-key -- two pauses may begin at once
+                        <GapRow key={`gap${at}`} gap={row.gap} clock={clock} />
+                      ) : (
+                        <TranscriptLine
+                          key={row.line.seq}
+                          line={row.line}
+                          head={row.head}
+                          time={clock(row.line.at)}
+                          kinds={kinds.get(row.line.seq)}
+                          flashes={flashing === row.line.seq}
+                          sought={sought}
+                          current={match?.seq === row.line.seq ? match.number : null}
+                        />
+                      ),
+                    )
+                  }
+                </Chunk>
+              ))
             }
           </Chunk>
         ))}
@@ -265,11 +270,13 @@ function useScrollBack(list: { current: HTMLElement | null }, isSearching: boole
 
 /** Four hours have thousands of lines: they are drawn where somebody comes near them. */
 const CHUNK = 60;
+/** So many are one element until then: each that waits to come into sight costs a little. */
+const GROUP = 20 * CHUNK;
 const ROW_PX = 48;
 
-const inChunks = (rows: readonly Row[]): Row[][] =>
-  Array.from({ length: Math.ceil(rows.length / CHUNK) }, (_, place) =>
-    rows.slice(place * CHUNK, (place + 1) * CHUNK),
+const inParts = (rows: readonly Row[], size: number): Row[][] =>
+  Array.from({ length: Math.ceil(rows.length / size) }, (_, place) =>
+    rows.slice(place * size, (place + 1) * size),
   );
 
 function Chunk({ rows, isNeeded, children }: { rows: number; isNeeded: boolean; children: () => ReactNode }) {

@@ -89,10 +89,18 @@ export type ActionCards = {
     lines: CrmLine[];
     totals: CrmTotals | null;
     dueDays: number | null;
+    /** On the invoice itself. */
+    notes: string | null;
     send: boolean;
     message: string | null;
   };
-  'crm.quote': { client: Named; lines: CrmLine[]; totals: CrmTotals | null };
+  'crm.quote': {
+    client: Named;
+    lines: CrmLine[];
+    totals: CrmTotals | null;
+    validDays: number | null;
+    notes: string | null;
+  };
   /** `from`: the ticket whose customer it is, and whose address the client gets. */
   'crm.client': {
     name: string;

@@ -118,10 +118,11 @@ export const crmActions: SibboActions = {
   'crm.invoice': sibboAction('crm.invoice', {
     ...inCrm,
     find: findSale,
-    propose: (_, { lines, dueDays, send, message }, { found }) => ({
+    propose: (_, { lines, dueDays, notes, send, message }, { found }) => ({
       card: {
         ...saleOf(lines, found),
         dueDays,
+        notes: notes || null,
         // Without an address there it stays a draft.
         send: send && found.hasEmail,
         message: send && found.hasEmail ? message || null : null,
@@ -135,7 +136,10 @@ export const crmActions: SibboActions = {
   'crm.quote': sibboAction('crm.quote', {
     ...inCrm,
     find: findSale,
-    propose: (_, { lines }, { found }) => ({ card: saleOf(lines, found), seen: found }),
+    propose: (_, { lines, validDays, notes }, { found }) => ({
+      card: { ...saleOf(lines, found), validDays, notes: notes || null },
+      seen: found,
+    }),
     reach: (member, { id, payload }) => makeQuote(member, payload, id),
   }),
 };
@@ -163,7 +167,10 @@ async function findSale(
   return { ...client, totals };
 }
 
-const saleOf = (lines: Lines, { client, totals }: Sale): ActionCards['crm.quote'] => ({
+const saleOf = (
+  lines: Lines,
+  { client, totals }: Sale,
+): Pick<ActionCards['crm.invoice'], 'client' | 'lines' | 'totals'> => ({
   client,
   lines: lines.map(({ description, quantity, unitPriceMinor }) => ({
     description,

@@ -14,6 +14,8 @@ const PATIENCE_MS = 1500;
 const MOST = 5000;
 
 const known = new Map<string, { rights: CrmRights; until: number }>();
+/** One question is enough, however many pages open. */
+const underway = new Map<string, Promise<CrmRights>>();
 
 export async function crmRights(person: Asking): Promise<CrmRights> {
   const link = linkOf(person.organizationId);
@@ -21,15 +23,24 @@ export async function crmRights(person: Asking): Promise<CrmRights> {
   const key = `${link.id} ${person.userId}`;
   const earlier = known.get(key);
   if (earlier && earlier.until > steadyInMs()) return earlier.rights;
-  const asked = askCrmFor(person, 'GET', 'rights', { answer: crmRightsRule }).then(
-    (rights) => {
-      if (known.size >= MOST) known.clear();
-      known.set(key, { rights, until: steadyInMs() + LASTS_MS });
-      return rights;
-    },
-    () => earlier?.rights ?? NONE,
-  );
+  const asked = underway.get(key) ?? askRights(person, key);
   return earlier?.rights ?? Promise.race([asked, setTimeout(PATIENCE_MS, NONE, { ref: false })]);
+}
+
+/** What was known before goes on where no answer comes. */
+function askRights(person: Asking, key: string): Promise<CrmRights> {
+  const asked = askCrmFor(person, 'GET', 'rights', { answer: crmRightsRule })
+    .then(
+      (rights) => {
+        if (known.size >= MOST) known.clear();
+        known.set(key, { rights, until: steadyInMs() + LASTS_MS });
+        return rights;
+      },
+      () => known.get(key)?.rights ?? NONE,
+    )
+    .finally(() => underway.delete(key));
+  underway.set(key, asked);
+  return asked;
 }
 
 /** For what the CRM itself lets everybody on this team do. Refuses those who have no place there. */

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { write } from '#server/core/database.ts';
+import { moveClock } from '#server/core/clock.ts';
+import { sql, write } from '#server/core/database.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { addFile } from '../public/records.ts';
 import { askForCopy, copyMaker, makingSettled, makingState, startMaking } from './making.ts';
@@ -63,4 +64,35 @@ test('nobody waits for all the films of another organization', async () => {
   ends[1]?.();
   await makingSettled();
   stop();
+});
+
+test('what no program can make yet goes on waiting for one, and nobody else is kept from theirs', async () => {
+  const made: string[] = [];
+  const makerWith = (name: string, program: string) =>
+    copyMaker({
+      name,
+      program,
+      inGoodTime: () => sql`true`,
+      make: ({ id }) => {
+        made.push(id);
+        return Promise.resolve();
+      },
+    });
+  const [able, unable] = [makerWith('able', 'sh'), makerWith('unable', 'no-such-program')];
+  const id = await newFile(server.organization());
+  write(() => {
+    askForCopy(able, id);
+    askForCopy(unable, id);
+  });
+  const stop = startMaking();
+  await expect
+    .poll(() => {
+      moveClock(1);
+      return makingState(able, id);
+    })
+    .toBe('ready');
+  await makingSettled();
+  stop();
+  expect(made).toEqual([id]);
+  expect(makingState(unable, id)).toBe('waiting');
 });

@@ -9,7 +9,7 @@ import { now, whenClockMoves } from '#server/core/clock.ts';
 import { all, anyOf, get, run, type Sql, sql, update, whenWritten, write } from '#server/core/database.ts';
 import { hasProgram } from '#server/core/files/programs.ts';
 import type { StoredFile } from '#server/core/files.ts';
-import { note } from '#server/core/no-room.ts';
+import { note, onceThereIsRoom } from '#server/core/no-room.ts';
 import { tellOfArrival } from '../arrivals.ts';
 
 type Maker = {
@@ -56,16 +56,20 @@ export function copyMaker(maker: Maker): Maker {
 export function startMaking(): () => void {
   const ending = new AbortController();
   stopping = ending;
-  for (const maker of makers) {
-    const { program, without, inGoodTime } = maker;
-    if (inGoodTime) keepLooking(maker, ending.signal);
-    else goOn(maker);
-    if (program) void hasProgram(program).then((isThere) => isThere || console.warn(without));
-  }
+  for (const maker of makers) void beginWith(maker, ending.signal);
   return () => ending.abort();
 }
 
+async function beginWith(maker: Maker, ending: AbortSignal): Promise<void> {
+  const { program, without, inGoodTime } = maker;
+  if (!inGoodTime) goOn(maker);
+  const isThere = program === undefined || (await hasProgram(program));
+  if (!isThere && without) console.warn(without);
+  if (isThere && inGoodTime) keepLooking(maker, ending);
+}
+
 function keepLooking(maker: Maker, ending: AbortSignal): void {
+  if (ending.aborted) return;
   let timer = setTimeout(look, FIRST_LOOK_MS);
   function look(): void {
     clearTimeout(timer);
@@ -158,7 +162,9 @@ async function makeOne(
   let state: MakingState = 'ready';
   try {
     if (tries >= MOST_TRIES) throw new Error('The server stopped each time.');
-    await make(file, signal);
+    // Nobody asks for it again.
+    if (inGoodTime) await onceThereIsRoom(() => make(file, signal));
+    else await make(file, signal);
   } catch (error) {
     if (signal.aborted) {
       // The next start goes on with it, and this one does not count: films may take longer than a server runs.

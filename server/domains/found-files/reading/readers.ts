@@ -2,7 +2,7 @@
  * Reads what stands in files. Each waits in the queue of the files' other copies, from the moment in which it first goes with a
  * message. Texts are read soon; pictures, scans and large files wait for the night.
  */
-import { readFile, writeFile } from 'node:fs/promises';
+import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fromNow, nowInMs } from '#server/core/clock.ts';
 import { all, anyOf, type Sql, sql, update, write } from '#server/core/database.ts';
@@ -15,18 +15,16 @@ import { inThread } from '#server/core/thread.ts';
 import { askForCopy, copyMaker, copyOf, makePdf } from '#server/domains/files/public/copies.ts';
 import { type FileKind, kindFromName, PICTURE_KINDS } from '#shared/vocabulary/files.ts';
 import { fileSearchLimits as limits } from '#shared/vocabulary/sibbo.ts';
-import type { PdfTask, PdfWords } from './pdf-task.ts';
+import { keptText } from './kept-text.ts';
 import { READ_SIDE, readPicture } from './picture-words.ts';
+import type { ReadingTask, ReadPdf, ReadText } from './reading-task.ts';
 
-/** Of one file. Whoever looks for what stands on page 500 knows more of it. */
-const MOST_LETTERS = 500_000;
-const MOST_TEXT_BYTES = 4 * 1024 * 1024;
 /** Signs and signatures under e-mails. */
 const SMALL_PICTURE_BYTES = 6 * 1024;
 /** Of a scan: each takes a computer seconds. */
 const MOST_SCANNED = 100;
-const PDF_MS = 2 * 60_000;
-const PDF_MB = 768;
+const READING_MS = 2 * 60_000;
+const READING_MB = 768;
 
 const DOCUMENT_KINDS: readonly FileKind[] = [
   'docx',
@@ -70,8 +68,9 @@ copyMaker({
   inGoodTime: soon,
   make: async (file, signal) => {
     const kind = kindFromName(file.name);
-    if (kind === 'txt' || kind === 'csv') await keepWords(file, { text: await plainText(file) });
-    else if (kind === 'pdf') await readPdf(file, file, signal);
+    if (kind === 'txt' || kind === 'csv') {
+      await keepText(file, await askThread<ReadText>({ kind: 'text', path: pathOf(file.id) }, signal));
+    } else if (kind === 'pdf') await readPdf(file, file, signal);
     else if (DOCUMENT_KINDS.includes(kind)) write(() => askForCopy(documents, file.id));
     else if (PICTURE_KINDS.includes(kind) && file.size > SMALL_PICTURE_BYTES) {
       write(() => askForCopy(pictures, file.id));
@@ -105,14 +104,11 @@ const pictures = copyMaker({
         const small = shown && (await pictureWithin(pathOf(shown.id), READ_SIDE, 'png'));
         if (!small) return;
         await writeFile(join(folder, 'picture.png'), small);
-        await keepWords(file, { pictureText: await read('picture.png') });
+        await keepPictureText(file, await read('picture.png'));
         return;
       }
       const path = pathOf(copyOf(file.id, 'pdf')?.id ?? file.id);
-      const { pictures: scanned } = await askThread<PdfWords>(
-        { kind: 'read', path, mostLetters: MOST_LETTERS },
-        signal,
-      );
+      const { pictures: scanned } = await askThread<ReadPdf>({ kind: 'pdf', path }, signal);
       const pages: string[] = [];
       for (const page of scanned.slice(0, MOST_SCANNED)) {
         const name = `page-${page}.png`;
@@ -121,53 +117,33 @@ const pictures = copyMaker({
         // oxlint-disable-next-line no-await-in-loop
         pages.push(await read(name));
       }
-      await keepWords(file, { pictureText: pages.join('\n') });
+      await keepPictureText(file, pages.join('\n'));
     }),
 });
 
 /** `pdf`: the file itself, or its copy. */
 async function readPdf(file: StoredFile, pdf: StoredFile, signal: AbortSignal): Promise<void> {
-  const { text, pictures: scanned } = await askThread<PdfWords>(
-    { kind: 'read', path: pathOf(pdf.id), mostLetters: MOST_LETTERS },
+  const { pictures: scanned, ...read } = await askThread<ReadPdf>(
+    { kind: 'pdf', path: pathOf(pdf.id) },
     signal,
   );
-  await keepWords(file, { text });
+  await keepText(file, read);
   if (scanned.length > 0) write(() => askForCopy(pictures, file.id));
 }
 
-const askThread = <Answer>(task: PdfTask, signal: AbortSignal): Promise<Answer> =>
+const askThread = <Answer>(task: ReadingTask, signal: AbortSignal): Promise<Answer> =>
   inThread(
-    new URL('pdf-thread.ts', import.meta.url),
+    new URL('reading-thread.ts', import.meta.url),
     task,
-    AbortSignal.any([signal, AbortSignal.timeout(PDF_MS)]),
-    PDF_MB,
+    AbortSignal.any([signal, AbortSignal.timeout(READING_MS)]),
+    READING_MB,
   );
 
-async function plainText({ id }: StoredFile): Promise<string> {
-  const bytes = (await readFile(pathOf(id))).subarray(0, MOST_TEXT_BYTES);
-  const encodings = bytes[0] === 0xff && bytes[1] === 0xfe ? ['utf-16le'] : ['utf-8', 'windows-1252'];
-  for (const encoding of encodings) {
-    try {
-      return new TextDecoder(encoding, { fatal: encoding === 'utf-8' }).decode(bytes, { stream: true });
-    } catch {
-      // Written by an older program.
-    }
-  }
-  return '';
-}
-
 /** Also where nothing stands. */
-function keepWords({ id }: StoredFile, words: { text?: string; pictureText?: string }): Promise<void> {
-  const kept = Object.entries(words).map(([column, text]) => [column, tidy(text)] as const);
-  return note(() => update('foundFiles', Object.fromEntries(kept), sql`fileId = ${id}`));
-}
+const keepText = ({ id }: StoredFile, { text, words }: ReadText): Promise<void> =>
+  note(() => update('foundFiles', { text, words }, sql`fileId = ${id}`));
 
-/** Lines without what only shapes them. */
-const tidy = (text: string): string =>
-  text
-    .slice(0, MOST_LETTERS)
-    .toWellFormed()
-    .split(/\r?\n|\p{Cc}{2,}/u)
-    .map((line) => line.replaceAll(/[\s\p{Cc}]+/gu, ' ').trim())
-    .filter(Boolean)
-    .join('\n');
+function keepPictureText({ id }: StoredFile, read: string): Promise<void> {
+  const { text: pictureText, words: pictureWords } = keptText(read);
+  return note(() => update('foundFiles', { pictureText, pictureWords }, sql`fileId = ${id}`));
+}

@@ -11,11 +11,11 @@ import { indexNewest } from './indexing.ts';
 import {
   clientPart,
   type FoundFile,
-  monthPart,
   namePartsToFind,
   placePart,
   sortOf,
   sortPart,
+  timePart,
   UNREAD,
   wayPart,
   wordsToFind,
@@ -27,8 +27,11 @@ export type FileSearch = LookupArgs<'files.search'>;
 
 /** Of those that the index names nearly all are meant. */
 const AT_ONCE = 50;
-/** Years of months take longer to name than to look through. */
-const MOST_MONTHS = 120;
+/** After so many looks in vain, many files have words that only begin alike. */
+const QUICK_LOOKS = 4;
+const MOST_MONTHS = 36;
+/** Before it nobody sent files. */
+const EARLIEST = '1970-01-01';
 /** Nobody counts on. */
 const MOST_UNREAD = 1000;
 
@@ -39,7 +42,7 @@ type Hit = {
   fromPicture: boolean;
   line: string | null;
 };
-type Row = { rowKey: number; fileId: string; name: string; text: string; pictureText: string };
+type Row = { rowKey: number; fileId: string; name: string };
 
 /** First those that are called so, then those in which it stands; of each the newest first. */
 export function findFiles(member: Member, search: FileSearch): LookupData<'files.search'> {
@@ -50,16 +53,21 @@ export function findFiles(member: Member, search: FileSearch): LookupData<'files
   const most = search.limit + 1;
   const within = [reach, ...marksOf(member, search)];
   const named = words.map((word) => every(namePartsToFind(word)));
-  const hits = hitsAmong(member, search, { match: [...within, ...named], words, most, known: new Set() });
+  const hits = hitsAmong(member, search, { match: [...within, ...named], words, most }).hits;
   if (hits.length < most) {
-    // What is nothing but signs stands in names alone.
-    const either = words.map((word, place) => {
-      const inside = wordsToFind(word);
-      return inside.length > 0 ? `(${named[place]} OR ${every(inside)})` : (named[place] ?? '');
-    });
     const known = new Set(hits.map(({ file }) => file.fileId));
-    const match = [...within, ...either];
-    hits.push(...hitsAmong(member, search, { match, words, most: most - hits.length, known }));
+    const look = (quickly: boolean) => {
+      // What is nothing but signs stands in names alone.
+      const either = words.map((word, place) => {
+        const inside = wordsToFind(word, quickly);
+        return inside.length > 0 ? `(${named[place]} OR ${every(inside)})` : (named[place] ?? '');
+      });
+      const match = [...within, ...either];
+      const looks = quickly ? QUICK_LOOKS : Infinity;
+      return hitsAmong(member, search, { match, words, most: most - hits.length, known, looks });
+    };
+    const quick = look(true);
+    hits.push(...(quick.isAll ? quick : look(false)).hits);
   }
   return {
     hits: asFound(member, hits.slice(0, search.limit)),
@@ -71,9 +79,7 @@ export function findFiles(member: Member, search: FileSearch): LookupData<'files
 /** The one file, for whoever may open it. */
 export function findFile(member: Member, fileId: string): FoundFile | undefined {
   const [place] = placesFor(member, [fileId]);
-  const file = get<Row>(
-    sql`select 0 as rowKey, id as fileId, name, '' as text, '' as pictureText from files where id = ${fileId}`,
-  );
+  const file = get<Row>(sql`select 0 as rowKey, id as fileId, name from files where id = ${fileId}`);
   if (!place || !file) return undefined;
   const [found] = asFound(member, [{ file, place, matched: 'name', fromPicture: false, line: null }]);
   return found;
@@ -90,41 +96,52 @@ function marksOf({ organizationId }: Member, { sort, place, way, clientId, from,
     way && wayPart(way),
     clientId && clientPart(clientId),
   ].flatMap((part) => (part ? [`"${part}"`] : []));
-  const months = from ? monthsBetween(from, to ?? todayOf(organizationId)) : [];
-  if (months.length > 0) {
-    marks.push(`(${months.map((month) => `"${monthPart(month)}"`).join(' OR ')})`);
+  if (from || to) {
+    const times = timesBetween(from ?? EARLIEST, to ?? todayOf(organizationId));
+    marks.push(`(${times.map((time) => `"${timePart(time)}"`).join(' OR ')})`);
   }
   return marks;
 }
 
-/** With one more on both sides: days begin at other times elsewhere. */
-function monthsBetween(from: string, to: string): string[] {
-  const numberOf = (day: string) => Number(day.slice(0, 4)) * 12 + Number(day.slice(5, 7)) - 1;
-  const first = numberOf(from) - 1;
-  const count = Math.max(0, numberOf(to) + 2 - first);
-  if (count > MOST_MONTHS) return [];
-  return Array.from({ length: count }, (_, place) => {
-    const month = first + place;
-    return `${Math.floor(month / 12)}-${String((month % 12) + 1).padStart(2, '0')}`;
-  });
+/** The months from one day to the other, or the years where they are many; with one more on both sides, as days begin at other times elsewhere. */
+function timesBetween(from: string, to: string): string[] {
+  const monthOf = (day: string) => Number(day.slice(0, 4)) * 12 + Number(day.slice(5, 7)) - 1;
+  const [first, last] = [monthOf(from) - 1, monthOf(to) + 1];
+  if (last - first < MOST_MONTHS) {
+    return Array.from({ length: Math.max(1, last - first + 1) }, (_, place) => {
+      const month = first + place;
+      return `${Math.floor(month / 12)}-${String((month % 12) + 1).padStart(2, '0')}`;
+    });
+  }
+  const year = Math.floor(first / 12);
+  return Array.from({ length: Math.floor(last / 12) - year + 1 }, (_, place) => String(year + place));
 }
 
 type Looking = {
+  /** How often to look before giving up. */
+  looks?: number;
   match: readonly string[];
   words: readonly string[];
   most: number;
-  known: ReadonlySet<string>;
+  known?: ReadonlySet<string>;
 };
 
-function hitsAmong(member: Member, search: FileSearch, { match, words, most, known }: Looking): Hit[] {
+/** `isAll`: there are no others, or enough. */
+function hitsAmong(
+  member: Member,
+  search: FileSearch,
+  { match, words, most, known, looks = Infinity }: Looking,
+): { hits: Hit[]; isAll: boolean } {
   const hits: Hit[] = [];
   const fits = fitting(member, search);
-  for (let before = Number.MAX_SAFE_INTEGER; ; ) {
+  const typed = typedIn(search.words);
+  let before = Number.MAX_SAFE_INTEGER;
+  for (let look = 1; ; look += 1) {
     const keys = all<{ rowKey: number }>(
       sql`select rowid as rowKey from fileParts where fileParts match ${match.join(' AND ')} and rowid < ${before}
           order by rowid desc limit ${AT_ONCE}`,
     ).map(({ rowKey }) => rowKey);
-    const files = all<Pick<Row, 'rowKey' | 'fileId' | 'name'>>(
+    const files = all<Row>(
       sql`select rowKey, fileId, name from foundFiles join files on files.id = fileId
           where rowKey in ${anyOf(keys)} order by rowKey desc`,
     );
@@ -137,12 +154,13 @@ function hitsAmong(member: Member, search: FileSearch, { match, words, most, kno
     );
     for (const file of files) {
       const place = places.get(file.fileId)?.[0];
-      const hit = place && !known.has(file.fileId) && hitOf(file, place, words);
+      const hit = place && !known?.has(file.fileId) && hitOf(file, place, words, typed);
       if (hit) hits.push(hit);
-      if (hits.length === most) return hits;
+      if (hits.length === most) return { hits, isAll: true };
     }
     before = keys.at(-1) ?? 0;
-    if (keys.length < AT_ONCE) return hits;
+    const isAll = keys.length < AT_ONCE;
+    if (isAll || look >= looks) return { hits, isAll };
   }
 }
 
@@ -162,35 +180,35 @@ function fitting({ organizationId }: Member, { place, way, clientId, from, to }:
 }
 
 /** Nothing where the parts of a word stand in the name, and the word does not. */
-function hitOf(
-  { rowKey, fileId, name }: Pick<Row, 'rowKey' | 'fileId' | 'name'>,
-  place: FilePlace,
-  words: readonly string[],
-): Hit | undefined {
-  const called = folded(name);
-  const others = words.filter((word) => !called.includes(word));
-  const read = get<Pick<Row, 'text' | 'pictureText'>>(
-    sql`select text, pictureText from foundFiles where rowKey = ${rowKey}`,
+function hitOf(file: Row, place: FilePlace, words: readonly string[], typed: Typed): Hit | undefined {
+  const called = folded(file.name);
+  const others = words.filter((word) => !called.includes(word)).flatMap(partsOfWord);
+  const kept = get<{ text: string; pictureText: string }>(
+    sql`select text, pictureText from foundFiles where rowKey = ${file.rowKey}`,
   );
-  const file = { rowKey, fileId, name, text: read?.text ?? '', pictureText: read?.pictureText ?? '' };
-  const written = passageWith(file.text, words.flatMap(partsOfWord));
-  const seen = passageWith(file.pictureText, words.flatMap(partsOfWord));
+  const sought = words.flatMap(partsOfWord).map((word) => ({ word, typed: typed.get(word) ?? word }));
+  const written = passageWith(kept?.text ?? '', sought);
+  const seen = passageWith(kept?.pictureText ?? '', sought);
   const inside = new Set([...written.found, ...seen.found]);
-  if (!others.flatMap(partsOfWord).every((part) => inside.has(part))) return undefined;
-  const isInside = inside.size > 0;
-  const isCalledSo = others.length === 0;
+  if (!others.every((word) => inside.has(word))) return undefined;
+  const isCalledSo = words.some((word) => called.includes(word));
   return {
     file,
     place,
-    matched: isCalledSo ? (isInside ? 'both' : 'name') : others.length === words.length ? 'inside' : 'both',
+    matched: !isCalledSo ? 'inside' : inside.size > 0 ? 'both' : 'name',
     // Without the picture it would not have been found.
-    fromPicture: !others.flatMap(partsOfWord).every((part) => written.found.includes(part)),
+    fromPicture: !others.every((word) => written.found.includes(word)),
     line: written.line ?? seen.line,
   };
 }
 
 /** "Boiler's" is two words for whoever reads a text. */
 const partsOfWord = (word: string): string[] => word.match(/[\p{L}\p{N}\p{M}]+/gu) ?? [];
+
+/** By the words without their accents. */
+type Typed = ReadonlyMap<string, string>;
+const typedIn = (words: string): Typed =>
+  new Map(partsOfWord(words.toLowerCase()).map((word) => [folded(word), word]));
 
 function asFound(member: Member, hits: readonly Hit[]): FoundFile[] {
   const told = toldOfPlaces(

@@ -6,7 +6,7 @@ import { all, anyOf, get, insert, run, sql, write } from '#server/core/database.
 import { isNoRoom } from '#server/core/no-room.ts';
 import { kindFromName } from '#shared/vocabulary/files.ts';
 import { waitsToBeRead } from '../reading/readers.ts';
-import { namePartsOf, sortOf, sortPart, UNREAD, wordsIn } from './parts.ts';
+import { namePartsOf, sortOf, sortPart, UNREAD } from './parts.ts';
 import { partsOfPlaces } from './places.ts';
 
 const AT_ONCE = 20;
@@ -51,8 +51,8 @@ type Row = {
   fileId: string;
   organizationId: string;
   name: string;
-  text: string;
-  pictureText: string;
+  words: string;
+  pictureWords: string;
   isWaiting: number;
 };
 
@@ -64,7 +64,7 @@ export function indexChanged(most: number): number {
       sql`select rowKey from changedFiles order by rowKey desc limit ${most}`,
     ).map(({ rowKey }) => rowKey);
     const rows = all<Row>(
-      sql`select rowKey, fileId, organizationId, name, text, pictureText,
+      sql`select rowKey, fileId, organizationId, name, words, pictureWords,
             exists (select 1 from fileCopies
               where fileCopies.fileId = files.id and ${waitsToBeRead}) as isWaiting
           from foundFiles join files on files.id = fileId where rowKey in ${anyOf(keys)}`,
@@ -76,17 +76,17 @@ export function indexChanged(most: number): number {
   });
 }
 
-function indexFile({ rowKey, fileId, organizationId, name, text, pictureText, isWaiting }: Row): void {
+function indexFile({ rowKey, fileId, organizationId, name, words, pictureWords, isWaiting }: Row): void {
   const places = partsOfPlaces(fileId, organizationId);
   // It was taken back, or waits to be sent.
   if (places.length === 0) return;
-  const parts = new Set([
+  const parts = [
     ...places,
     sortPart(sortOf(kindFromName(name))),
     ...(isWaiting ? [UNREAD] : []),
     ...namePartsOf(name),
-    ...wordsIn(text),
-    ...wordsIn(pictureText),
-  ]);
-  insert('fileParts', { rowid: rowKey, parts: [...parts].join(' ') });
+    words,
+    pictureWords,
+  ];
+  insert('fileParts', { rowid: rowKey, parts: parts.join(' ') });
 }

@@ -15,8 +15,8 @@ export const UNREAD = mark(3);
 export const sortPart = marked(4);
 export const placePart = marked(5);
 export const wayPart = marked(6);
-/** Such as 2026-11. */
-export const monthPart = marked(7);
+/** Such as 2026-11, and 2026. */
+export const timePart = marked(7);
 export const clientPart = marked(8);
 
 export const namePartsOf = (name: string): string[] => [...partsOf(name)].map((part) => mark(9) + part);
@@ -51,12 +51,20 @@ function* pairsIn(run: string): Generator<Run> {
 
 export const wordsIn = (text: string): Set<string> => new Set(runsOf(text).map(({ word }) => word));
 
-/** What stands in the index for a word that somebody looks for, in the index's own language: words are found by their beginning. */
-export const wordsToFind = (word: string): string[] =>
-  [...runsOf(word)].map(({ word: run, isPair }) =>
+/** The index has such beginnings of words ready. For longer ones it goes through all files that have the word. */
+const LONGEST_BEGINNING = 5;
+
+/**
+ * What stands in the index for a word that somebody looks for, in the index's own language. Words are found by their beginning.
+ * `quickly`: files come along that have another word with the same first letters.
+ */
+export const wordsToFind = (word: string, quickly: boolean): string[] =>
+  [...runsOf(word)].map(({ word: run, isPair }) => {
+    const letters = Array.from(run);
     // Half of all words begin with a certain letter.
-    (isPair ? Array.from(run).length === 2 : run.length < 3) ? `"${run}"` : `"${run}"*`,
-  );
+    if (isPair ? letters.length === 2 : run.length < 3) return `"${run}"`;
+    return `"${quickly ? letters.slice(0, LONGEST_BEGINNING).join('') : run}"*`;
+  });
 
 const SORTS: Record<ReturnType<typeof kindGroup>, FoundFile['sort']> = {
   picture: 'picture',

@@ -11,9 +11,9 @@ import {
   conversationPart,
   type FoundFile,
   mailboxPart,
-  monthPart,
   placePart,
   ticketPart,
+  timePart,
   wayPart,
 } from './parts.ts';
 
@@ -64,7 +64,8 @@ export function partsOfPlaces(fileId: string, organizationId: string): string[] 
   );
   return places.flatMap(({ place, way, at, clientId, conversationId, discussedId, discussedIn }) => [
     placePart(place),
-    monthPart(at.slice(0, 7)),
+    timePart(at.slice(0, 4)),
+    timePart(at.slice(0, 7)),
     ...(way ? [wayPart(way)] : []),
     ...(clientId ? [clientPart(clientId)] : []),
     // The discussion of a ticket is read by whoever sees the ticket.

@@ -1,0 +1,85 @@
+/** Reads a text or a PDF in a thread of its own: it comes from a stranger, and may keep a computer busy for minutes. */
+import { readFileSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { parentPort, workerData } from 'node:worker_threads';
+import { createCanvas } from '@napi-rs/canvas';
+import { getDocument, type PDFPageProxy, VerbosityLevel } from 'pdfjs-dist/legacy/build/pdf.mjs';
+import { keptText, MOST_LETTERS } from './kept-text.ts';
+import type { ReadingTask, ReadPdf, ReadText } from './reading-task.ts';
+
+/** A page number is no text. */
+const FEW_LETTERS = 20;
+const MOST_TEXT_BYTES = 4 * 1024 * 1024;
+
+const data = (folder: string) =>
+  join(dirname(fileURLToPath(import.meta.resolve('pdfjs-dist/package.json'))), folder, '/');
+const openPdf = (path: string) =>
+  getDocument({
+    data: new Uint8Array(readFileSync(path)),
+    verbosity: VerbosityLevel.ERRORS,
+    cMapUrl: data('cmaps'),
+    standardFontDataUrl: data('standard_fonts'),
+    wasmUrl: data('wasm'),
+    iccUrl: data('iccs'),
+  }).promise;
+
+async function readPdf(path: string): Promise<ReadPdf> {
+  const pdf = await openPdf(path);
+  const pages: string[] = [];
+  const pictures: number[] = [];
+  let left = MOST_LETTERS;
+  for (let number = 1; number <= pdf.numPages && left > 0; number += 1) {
+    // oxlint-disable-next-line no-await-in-loop -- all at once they would take all the memory
+    const text = await textOf(await pdf.getPage(number));
+    if (text.replaceAll(/\s/g, '').length < FEW_LETTERS) pictures.push(number);
+    pages.push(text);
+    left -= text.length;
+  }
+  return { ...keptText(pages.join('\n')), pictures };
+}
+
+async function textOf(page: PDFPageProxy): Promise<string> {
+  const { items } = await page.getTextContent();
+  page.cleanup();
+  return items.map((item) => ('str' in item ? item.str + (item.hasEOL ? '\n' : '') : '')).join('');
+}
+
+function readText(path: string): ReadText {
+  const bytes = readFileSync(path).subarray(0, MOST_TEXT_BYTES);
+  const encodings = bytes[0] === 0xff && bytes[1] === 0xfe ? ['utf-16le'] : ['utf-8', 'windows-1252'];
+  for (const encoding of encodings) {
+    try {
+      // The last letter may be cut.
+      return keptText(
+        new TextDecoder(encoding, { fatal: encoding === 'utf-8' }).decode(bytes, { stream: true }),
+      );
+    } catch {
+      // Written by an older program.
+    }
+  }
+  return keptText('');
+}
+
+async function draw({
+  path,
+  page: number,
+  target,
+  side,
+}: Extract<ReadingTask, { kind: 'draw' }>): Promise<void> {
+  const page = await (await openPdf(path)).getPage(number);
+  const { width, height } = page.getViewport({ scale: 1 });
+  const viewport = page.getViewport({ scale: side / Math.max(width, height) });
+  const canvas = createCanvas(Math.ceil(viewport.width), Math.ceil(viewport.height));
+  await page.render({ canvas, viewport }).promise;
+  writeFileSync(target, canvas.toBuffer('image/png'));
+}
+
+const task = workerData as ReadingTask;
+const answer =
+  task.kind === 'draw'
+    ? await draw(task)
+    : task.kind === 'pdf'
+      ? await readPdf(task.path)
+      : readText(task.path);
+parentPort?.postMessage(answer, []);

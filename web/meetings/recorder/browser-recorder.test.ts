@@ -1,0 +1,96 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createBrowserMeetingRecorder } from './browser-recorder.ts';
+import { isDeviceFull, keepSound, keptPieces, soundOf } from './kept-sound.ts';
+import { disk } from './testing.ts';
+
+vi.mock('idb', async () => (await import('./testing.ts')).madeUpDatabase);
+
+/** The browser's recorder, which hands over a second when the test says so. */
+class Machine extends EventTarget {
+  static readonly all: Machine[] = [];
+  static isTypeSupported = () => true;
+  state = 'inactive';
+  mimeType = 'audio/webm;codecs=opus';
+  start(): void {
+    this.state = 'recording';
+    Machine.all.push(this);
+    queueMicrotask(() => this.dispatchEvent(new Event('start')));
+  }
+  stop(): void {
+    this.state = 'inactive';
+    queueMicrotask(() => this.dispatchEvent(new Event('stop')));
+  }
+  give(seconds = 1): void {
+    for (let one = 0; one < seconds; one++) {
+      this.dispatchEvent(Object.assign(new Event('dataavailable'), { data: new Blob(['a second']) }));
+    }
+  }
+}
+
+const A_SECOND = 1000;
+async function record() {
+  const recorder = createBrowserMeetingRecorder('m');
+  const lost: number[] = [];
+  recorder.onInterrupted((lastSoundAt) => lost.push(lastSoundAt));
+  await recorder.start(0);
+  const second = async () => {
+    await vi.advanceTimersByTimeAsync(A_SECOND);
+    Machine.all.at(-1)?.give();
+  };
+  for (const _ of [1, 2, 3]) {
+    // oxlint-disable-next-line no-await-in-loop -- one after the other
+    await second();
+  }
+  return { recorder, lost, second };
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  const track = Object.assign(new EventTarget(), { stop: vi.fn() });
+  const stream = { getAudioTracks: () => [track], getTracks: () => [track] };
+  vi.stubGlobal('MediaRecorder', Machine);
+  Object.assign(navigator, { mediaDevices: { getUserMedia: async () => stream } });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  disk.stores.clear();
+});
+
+test('after a closed lid nothing is recorded until somebody resumes, and what came before is there', async () => {
+  const { recorder, lost } = await record();
+  const closedAt = Date.now();
+  await vi.advanceTimersByTimeAsync(25 * A_SECOND);
+  Machine.all.at(-1)?.give();
+  await vi.advanceTimersByTimeAsync(A_SECOND);
+  expect(lost).toEqual([closedAt]);
+  expect(await recorder.status()).toEqual({ recording: true, paused: true });
+  expect((await recorder.pending()).map(({ seconds }) => seconds)).toEqual([3]);
+});
+
+test('a page that was only busy for a while gets its seconds late, and keeps them', async () => {
+  const { recorder, lost, second } = await record();
+  await vi.advanceTimersByTimeAsync(6 * A_SECOND);
+  Machine.all.at(-1)?.give(6);
+  await vi.advanceTimersByTimeAsync(A_SECOND);
+  // The tenth second ends the piece; the next one began before.
+  await second();
+  await vi.advanceTimersByTimeAsync(0);
+  await recorder.stop();
+  expect([lost, Machine.all.length]).toEqual([[], 3]);
+  const [piece] = await keptPieces('m');
+  expect(piece && (await soundOf(piece)).size).toBe('a second'.length * 10);
+});
+
+test('while the disk is full, seconds wait in the page, and are written once there is room', async () => {
+  const piece = { meetingId: 'm', seq: 1, from: 0, to: 1000, type: 'audio/webm' };
+  const seconds = () => disk.stores.get('seconds')?.size ?? 0;
+  disk.isFull = true;
+  keepSound(piece, 0, new Blob(['one']));
+  await vi.waitUntil(() => isDeviceFull.get());
+  expect([seconds(), (await soundOf(piece)).size, (await keptPieces('m')).length]).toEqual([0, 3, 1]);
+  disk.isFull = false;
+  keepSound({ ...piece, to: 2000 }, 1, new Blob(['two']));
+  await vi.waitUntil(() => !isDeviceFull.get());
+  expect([seconds(), (await soundOf(piece)).size]).toEqual([2, 6]);
+});
