@@ -12,6 +12,10 @@ import type { PresentationState } from '#shared/rules/presentations.ts';
 type Ready = { etag: string; text: Buffer<ArrayBuffer>; packed: Promise<Buffer<ArrayBuffer>> };
 
 const ready = new Map<string, Ready>();
+
+/** Something beside the state has changed that is told with it. */
+export const forgetReady = (presentationId: string): void => void ready.delete(presentationId);
+
 const pack = promisify<Buffer, object, Buffer<ArrayBuffer>>(gzip);
 /** It changes every few seconds: being fast counts for more than the last percent. */
 const PACKING = { level: 1 };
@@ -33,9 +37,12 @@ export function forgetState(presentationId: string): void {
 
 export const OVER = 'This presentation has ended.';
 
+/** With what the assistant does, for those who have no room that tells them. */
 function textOf(presentationId: string): string {
   const row = get<{ state: string }>(
-    sql`select state from presentationStates where presentationId = ${presentationId}`,
+    sql`select iif(sibbo is null, state, json_set(state, '$.sibbo', sibbo)) as state
+        from presentationStates join presentations on presentations.id = presentationId
+        where presentationId = ${presentationId}`,
   );
   // It may end while somebody comes.
   if (!row) throw notFound(OVER);
