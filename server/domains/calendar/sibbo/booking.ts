@@ -6,6 +6,7 @@ import type { Member } from '#server/core/accounts.ts';
 import { sibboAction } from '#server/core/assistant.ts';
 import { fromNow } from '#server/core/clock.ts';
 import { Refusal } from '#server/core/refusal.ts';
+import { isUnreachable } from '#server/domains/crm/public/ask.ts';
 import { clientForCard } from '#server/domains/crm/public/client-facts.ts';
 import { needLink } from '#server/domains/crm/public/link.ts';
 import {
@@ -93,9 +94,27 @@ export const booking = sibboAction('crm.appointment', {
     cancelAppointmentSoon(member, action.id);
     return back ?? {};
   },
+  leftElsewhere: async (member, { id, card }) => {
+    const why = card.reply ? await whyItStays(member, id) : null;
+    return why === null ? [] : [{ id, number: null, reason: why }];
+  },
   standing: ({ payload: { reply }, ...action }) =>
     reply ? (replying.standing?.({ ...action, payload: answerOn(reply.ticketId, reply.body) }) ?? {}) : {},
 });
+
+/** The customer does not hear of it any more, but the person still has it in their calendar. */
+async function whyItStays(member: Member, id: string): Promise<string | null> {
+  try {
+    await cancelAppointment(member, { id });
+    return null;
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error;
+    if (error.status === 404) return null;
+    return isUnreachable(error)
+      ? 'Halvo CRM does not answer just now. It is asked to cancel the appointment once it does: look there later.'
+      : `The appointment is still in Halvo CRM. Cancel it there. ${error.message}`;
+  }
+}
 
 const answerOn = (ticketId: string, body: string): ActionPayload<'ticket.reply'> => ({
   ticketId,

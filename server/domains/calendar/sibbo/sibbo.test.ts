@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { all, sql, update, write } from '#server/core/database.ts';
+import { all, run, sql, update, write } from '#server/core/database.ts';
 import { outgoing } from '#server/core/outgoing.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer } from '#server/core/testing.ts';
@@ -199,6 +199,19 @@ test('a visit is booked once, at the time that its reply names, and Undo takes b
   expect(undone.body).toMatchObject({ status: 'undone', result: { email: 'taken_back' } });
   expect(await holds(ann, id)).toEqual([]);
   await expect.poll(appointments).toMatchObject([{ status: 'cancelled' }]);
+});
+
+test('what the CRM does not cancel, the card says after Undo', async () => {
+  const { ann, crm, ticket } = await team();
+  visiting('We come on {time:en}.');
+  const [card] = (await ask(ann, 'Book a visit', ticket())).actions as [SibboAction];
+  expect((await ann.ask<SibboAction>('POST', `${actionPath(card)}/confirm`)).body.status).toBe('done');
+  write(() => run(sql`delete from seatsElsewhere where orgId = ${crm.company}`));
+  const undone = await ann.ask<SibboAction>('POST', `${actionPath(card)}/undo`);
+  expect(undone.body).toMatchObject({
+    status: 'undone',
+    result: { email: 'taken_back', leftAlone: [{ reason: expect.stringContaining('still in Halvo CRM') }] },
+  });
 });
 
 test('nothing is booked for a reply that cannot leave, or at a time that its reply does not name', async () => {

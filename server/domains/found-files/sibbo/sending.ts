@@ -2,7 +2,6 @@
 import type { Member } from '#server/core/accounts.ts';
 import { type SibboActions, sibboAction } from '#server/core/assistant.ts';
 import { Refusal } from '#server/core/refusal.ts';
-import { isUnreachable } from '#server/domains/crm/public/ask.ts';
 import { writingEmail } from '#server/domains/new-emails/public/sibbo-emails.ts';
 import { replying } from '#server/domains/tickets/public/sibbo-replies.ts';
 import type { FileOfPlace } from '#shared/rules/sibbo.ts';
@@ -29,15 +28,9 @@ function originalOf(member: Member, { fileId }: FileOfPlace): Email['to'] {
   return { kind: 'ticket_customer', ticketId };
 }
 
-/** Nothing has happened where the CRM does not answer, so the card stays as it is. */
-async function attached(member: Member, file: FileOfPlace): Promise<{ fileId: string }> {
-  try {
-    return { fileId: (await openedFile(member, file)).id };
-  } catch (error) {
-    if (isUnreachable(error)) throw new Refusal(409, 'unavailable', (error as Refusal).message);
-    throw error;
-  }
-}
+const attached = async (member: Member, file: FileOfPlace): Promise<{ fileId: string }> => ({
+  fileId: (await openedFile(member, file)).id,
+});
 
 export const fileActions: SibboActions = {
   'file.send': sibboAction('file.send', {
@@ -61,7 +54,7 @@ export const fileActions: SibboActions = {
         seen: { ...found, email: seen },
       };
     },
-    reach: (member, { payload }) => attached(member, payload.file),
+    fetch: (member, { payload }) => attached(member, payload.file),
     carryOut: (member, { payload, seen, card, ...action }, file) =>
       writingEmail.carryOut(
         member,
@@ -86,7 +79,7 @@ export const fileActions: SibboActions = {
       const { isDraft: _, ...reply } = card;
       return { card: { file: { name, gone: false }, ...reply }, seen: { name, email: seen } };
     },
-    reach: (member, { payload }) => attached(member, payload.file),
+    fetch: (member, { payload }) => attached(member, payload.file),
     carryOut: (member, { seen, card, ...action }, file) =>
       replying.carryOut(member, { ...action, card: { ...card, isDraft: false }, seen: seen.email }, file),
     undo: (member, { seen, card, ...action }, before: unknown) =>
