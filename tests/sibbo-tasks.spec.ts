@@ -5,18 +5,12 @@ import { expectAccessible } from './support/accessible.ts';
 import { allowSibbo, ask, button, readTicket, sheet, test } from './support/sibbo.ts';
 import { expect } from './support/test.ts';
 
-test('new tickets are given out, waiting ones answered, and the week counts it', async ({
-  team,
-  openFor,
-}) => {
+test('sums are checked, and waiting tickets answered one after the other', async ({ team, openFor }) => {
   const ann = await team.join('Ann Lee', 'owner');
-  const ben = await team.join('Ben Ray');
   await allowSibbo(ann);
   const mailboxId = makeMailbox(ann.organizationId);
   const make = (subject: string, more = {}) =>
     makeTicket(ann.organizationId, { mailboxId, subject, ...more });
-  const fresh = [1, 2, 3, 4].flatMap((n) => [make(`Billing ${n}`), make(`Boiler ${n}`)]);
-  fresh.push(make('Thank you'));
   const mine = ['Rosa Diaz', 'Tom Hill', 'Eve Moss'].map((customerName) =>
     make(`From ${customerName}`, { assigneeId: ann.membershipId, customerName }),
   );
@@ -66,6 +60,24 @@ test('new tickets are given out, waiting ones answered, and the week counts it',
   await page.unroute('**/sibbo/agent/chat');
 
   await button(page, 'Back').click();
+  await button(page, 'Your week with Sibbo').click();
+  await expect(sheet(page).getByRole('row', { name: '2 replies sent 10 min' })).toBeVisible();
+});
+
+test('new tickets are given out as the person wants it, and the week counts it', async ({
+  team,
+  openFor,
+}) => {
+  const ann = await team.join('Ann Lee', 'owner');
+  const ben = await team.join('Ben Ray');
+  await allowSibbo(ann);
+  const mailboxId = makeMailbox(ann.organizationId);
+  const make = (subject: string) => makeTicket(ann.organizationId, { mailboxId, subject });
+  const fresh = [1, 2, 3, 4].flatMap((n) => [make(`Billing ${n}`), make(`Boiler ${n}`)]);
+  fresh.push(make('Thank you'));
+  const page = await openFor(ann);
+  await page.goto('/app');
+  await page.getByRole('button', { name: 'Sibbo', exact: true }).click();
   await button(page, 'Review: Sort 9 new tickets').click();
   const plan = sheet(page).getByRole('region', { name: /^Plan for/ });
   await expect(sheet(page).getByText('9 new since last night.')).toBeVisible();
@@ -108,15 +120,13 @@ test('new tickets are given out, waiting ones answered, and the week counts it',
 
   await button(page, 'Back').click();
   await button(page, 'Your week with Sibbo').click();
-  await expect(sheet(page).getByRole('row', { name: '2 replies sent 10 min' })).toBeVisible();
   await expect(sheet(page).getByRole('row', { name: '7 tickets sorted 7 min' })).toBeVisible();
   await button(page, '$75.00').click();
-  await expect(sheet(page).getByText('about $21.25 of your time at $75.00 an hour')).toBeVisible();
+  await expect(sheet(page).getByText('about $8.75 of your time at $75.00 an hour')).toBeVisible();
   await expectAccessible(page);
   await button(page, 'Back').click();
   await button(page, 'What Sibbo did').click();
   const done = sheet(page).getByRole('region', { name: 'Done by Sibbo for you' });
-  await expect(done.getByText('Sent to Helen Ashworth')).toHaveCount(2);
   await done
     .getByRole('button', { name: /^Undo: .* updated$/ })
     .first()

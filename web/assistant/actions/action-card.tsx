@@ -74,6 +74,7 @@ export function ActionCard({ action, ...card }: ActionCardProps) {
             {translate('Undone')}
           </p>
           <SkippedList skipped={action.result?.leftAlone} />
+          {action.result?.leftAlone?.length ? <CrmLink url={action.result.crmUrl} /> : null}
           <UnsentWords action={action} onLeave={card.onLeave} />
         </>
       )}
@@ -297,17 +298,7 @@ function DoneCard({ action, onChanged, onLeave, titleId }: PartProps) {
             {translate('Undo')}
           </Button>
         )}
-        {result?.crmUrl && (
-          <a
-            href={result.crmUrl}
-            target="_blank"
-            rel="noreferrer"
-            className={buttonLook({ variant: 'ghost', size: 'sm' })}
-          >
-            {translate('Open in Halvo CRM')}
-            <ExternalLink />
-          </a>
-        )}
+        <CrmLink url={result?.crmUrl} />
         {result?.boardId && (
           <Link
             to={`/app/lumra/${result.boardId}`}
@@ -321,6 +312,14 @@ function DoneCard({ action, onChanged, onLeave, titleId }: PartProps) {
     </>
   );
 }
+
+const CrmLink = ({ url }: { url: string | undefined }) =>
+  url && (
+    <a href={url} target="_blank" rel="noreferrer" className={buttonLook({ variant: 'ghost', size: 'sm' })}>
+      {translate('Open in Halvo CRM')}
+      <ExternalLink />
+    </a>
+  );
 
 /** Until an e-mail has gone, somebody may take it back. */
 function useOnItsWay(action: SibboAction, onChanged: OnChanged): void {

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { all, sql, update, write } from '#server/core/database.ts';
+import { all, run, sql, update, write } from '#server/core/database.ts';
 import { outgoing } from '#server/core/outgoing.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer } from '#server/core/testing.ts';
@@ -212,6 +212,19 @@ test('an appointment stands, and counts for the week, when a colleague takes bac
   expect(appointments()).toMatchObject([{ status: 'planned' }]);
   const { body } = await ann.ask<SibboReceipt>('GET', '/sibbo/agent/receipt');
   expect(body.lines).toEqual([{ line: 'appointments', count: 1, minutes: 6 }]);
+});
+
+test('what the CRM does not cancel, the card says after Undo', async () => {
+  const { ann, crm, ticket } = await team();
+  visiting('We come on {time:en}.');
+  const [card] = (await ask(ann, 'Book a visit', ticket())).actions as [SibboAction];
+  expect((await ann.ask<SibboAction>('POST', `${actionPath(card)}/confirm`)).body.status).toBe('done');
+  write(() => run(sql`delete from seatsElsewhere where orgId = ${crm.company}`));
+  const undone = await ann.ask<SibboAction>('POST', `${actionPath(card)}/undo`);
+  expect(undone.body).toMatchObject({
+    status: 'undone',
+    result: { email: 'taken_back', leftAlone: [{ reason: expect.stringContaining('still in Halvo CRM') }] },
+  });
 });
 
 test('nothing is booked for a reply that cannot leave, or at a time that its reply does not name', async () => {

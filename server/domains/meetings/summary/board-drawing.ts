@@ -12,7 +12,7 @@ import type { MeetingPlan } from './board-plan.ts';
 const EDGE = 100;
 const TOP = 240;
 const GAP = 80;
-const HEAD = 120;
+const HEAD = 200;
 const INK = '#111111';
 
 /** Something with a frame of its own. `draw`: at this corner. */
