@@ -267,6 +267,7 @@ const actionFailureWords: Record<ActionFailure, Word> = {
   not_member: wordKey("You aren't in Halvo CRM for this vavado yet."),
   not_yet: wordKey("Sibbo can't do that yet."),
   crm_refused: wordKey("Halvo CRM didn't accept that."),
+  filed: wordKey('This file is already in Halvo CRM.'),
   unavailable: wordKey("That didn't go through. Try again in a moment."),
   too_late: wordKey("It's too late to undo that."),
   changed: wordKey('That changed since Sibbo looked. Ask again.'),
