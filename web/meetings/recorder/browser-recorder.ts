@@ -196,6 +196,7 @@ export const asRecorderPiece = (piece: KeptPiece) => ({
   seq: piece.seq,
   seconds: Math.min(Math.max((piece.to - piece.from) / 1000, LENGTH.least), LENGTH.most),
   endedAt: piece.to,
+  ...(piece.heard && { heard: piece.heard }),
   ...(piece.device && { device: piece.device }),
   blob: () => soundOf(piece),
   done: () => forgetSound(piece),

@@ -8,6 +8,7 @@ import { translate } from '#web/foundation/words.ts';
 import { isOpen } from '../list/meeting-rows.ts';
 import { meetingsApi, readMeetings } from '../queries.ts';
 import { getRecorderState, resetRecorder, setRecorderState } from '../state.ts';
+import { holdMeeting, meetingIsFree } from './hold-meeting.ts';
 import { forgetEnd, keepEnd, pressedEnds, recordedHere } from './kept-sound.ts';
 import type { MeetingRecorder } from './meeting-recorder.ts';
 import { firstPieceSeq, storedNextPieceSeq } from './numbers.ts';
@@ -23,7 +24,6 @@ import {
   tellOfPause,
   tellOfUntoldPause,
 } from './sender.ts';
-import { holdMeeting, meetingIsFree } from './waiting-sound.ts';
 
 const DRAIN_MS = 60_000;
 const ROUND_MS = 1500;
@@ -61,6 +61,8 @@ async function openMeeting({
 }: Pick<MeetingListRow, 'meeting' | 'place'>): Promise<boolean> {
   const { id } = meeting;
   const { phase } = getRecorderState();
+  // One in a call goes on there.
+  if (meeting.source !== 'in_person' && meeting.state !== 'ended') return false;
   if (isRecording() || (phase !== 'closed' && isHandled(id))) {
     setRecorderState({ minimized: false });
     return isHandled(id);

@@ -38,7 +38,7 @@ export const boardFromMeeting = sibboAction('board.from_meeting', {
     if (!approvedSummary(meetingId)) throw new Refusal(409, 'not_yet', 'Approve the summary first.');
     return { card: { meetingId }, seen: null };
   },
-  reach: async (member, { id, payload: { meetingId } }): Promise<MeetingPlan> => {
+  fetch: async (member, { id, payload: { meetingId } }): Promise<MeetingPlan> => {
     const { boardId } = ownMeeting(meetingId, member) as Meeting;
     if (boardId) return NO_PLAN;
     try {
