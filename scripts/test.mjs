@@ -1,5 +1,12 @@
 import { spawnSync } from 'node:child_process';
+import { existsSync } from 'node:fs';
 import { fail, installPackages, run } from './setup.mjs';
+
+/** With which the spelling of translations is checked. */
+const DICTIONARIES = [
+  ['de_DE', 'hunspell-de-de'],
+  ['ar', 'hunspell-ar'],
+];
 
 // Debian keeps its servers where ordinary people's paths do not look.
 process.env.PATH += ':/usr/sbin';
@@ -13,7 +20,7 @@ run('npm', ['run', '--silent', 'browser'], 'A browser test failed.');
 
 /**
  * The browser tests drive Chromium, and once the WebKit of iPhones; mail is read from a real mail server, and the server makes films and documents fit to
- * show with programs of others; where we may, we install Debian's.
+ * show, and reads pictures, with programs of others; where we may, we install Debian's.
  */
 function findPrograms() {
   const has = (program) => spawnSync('which', [program]).status === 0;
@@ -24,6 +31,11 @@ function findPrograms() {
     ...(has('ffmpeg') ? [] : ['ffmpeg']),
     ...(has('WebKitWebDriver') ? [] : ['webkit2gtk-driver']),
     ...(has('Xvfb') ? [] : ['xvfb']),
+    ...(has('tesseract') ? [] : ['tesseract-ocr']),
+    ...(has('hunspell') ? [] : ['hunspell']),
+    ...DICTIONARIES.filter(([file]) => !existsSync(`/usr/share/hunspell/${file}.dic`)).map(
+      ([, name]) => name,
+    ),
     ...(has('soffice') ? [] : ['writer', 'calc', 'impress'].map((part) => `libreoffice-${part}-nogui`)),
   ];
   if (missing.length > 0 && process.getuid?.() === 0 && has('apt-get')) {
@@ -40,5 +52,8 @@ function findPrograms() {
   if (!has('ffmpeg')) console.log('Tests that convert films are left out: ffmpeg is not installed.');
   if (!has('WebKitWebDriver') || !has('Xvfb'))
     console.log('The test in the browser of iPhones is left out: WebKit’s driver or Xvfb is not installed.');
+  if (!has('tesseract'))
+    console.log('Tests that read pictures are left out: tesseract-ocr is not installed.');
+  if (!has('hunspell')) console.log('Nobody checks the spelling of translations: hunspell is not installed.');
   if (!has('soffice')) console.log('Tests that show documents are left out: LibreOffice is not installed.');
 }

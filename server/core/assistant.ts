@@ -33,8 +33,13 @@ export type CarriedOut<Before> = {
   undo?: { until: string; before: Before };
 };
 
-export type SibboActionOf<Kind extends ActionKind, Seen, Before> = {
+export type SibboActionOf<Kind extends ActionKind, Seen, Before, Found, Reached> = {
   can?: Permission;
+  /**
+   * What only a server elsewhere knows, such as a client's name in the CRM. It is asked before the write in which the card is drawn.
+   * `earlier`: as for `propose`.
+   */
+  find?: (member: Member, payload: ActionPayload<Kind>, earlier: Seen | undefined) => Promise<Found>;
   /**
    * All that will happen, for the card. `since`: when Sibbo began to look. `earlier`: what was seen for the card before the person
    * changed its words.
@@ -42,13 +47,23 @@ export type SibboActionOf<Kind extends ActionKind, Seen, Before> = {
   propose: (
     member: Member,
     payload: ActionPayload<Kind>,
-    when: { since: string; earlier?: Seen | undefined },
+    when: { since: string; earlier?: Seen | undefined; found: Found },
   ) => Proposal<Kind, Seen>;
+  /**
+   * Does its part on a server elsewhere, before `carryOut`: under the action's `id`, so that it happens once, however often it is
+   * asked for. After an answer that did not come, nobody knows whether it has happened: the card stays as it is, and its person
+   * presses it again.
+   */
+  reach?: (member: Member, action: PressedAction<Kind, Seen>) => Promise<Reached>;
   /**
    * Part of the write in which the person presses the card: does what the card shows, and nothing else. After a `Refusal` nothing
    * of it has happened. With the code of an `ActionFailure` it ends the card; any other may pass, and the card stays.
    */
-  carryOut: (member: Member, action: PressedAction<Kind, Seen>) => CarriedOut<Before>;
+  carryOut: (member: Member, action: PressedAction<Kind, Seen>, reached: Reached) => CarriedOut<Before>;
+  /** Part of a write: `carryOut` refused, and what `reach` did elsewhere is not wanted any more. */
+  takeBack?: (member: Member, action: PressedAction<Kind, Seen>, reached: Reached) => void;
+  /** Takes back elsewhere what `reach` did, before `undo`. After a `Refusal` the card stays done. */
+  reachBack?: (member: Member, action: PressedAction<Kind, Seen>) => Promise<void>;
   /** Part of a write. Leaves alone what somebody changed since. */
   undo?: (member: Member, action: PressedAction<Kind, Seen>, before: Before) => ActionResult;
   /** What changes by itself afterwards, such as how an e-mail stands. `membershipId`: whose card it is. */
@@ -56,11 +71,17 @@ export type SibboActionOf<Kind extends ActionKind, Seen, Before> = {
 };
 
 // oxlint-disable-next-line typescript/no-explicit-any -- each kind reads what it has written itself
-type AnyActionOf<Kind extends ActionKind> = SibboActionOf<Kind, any, any>;
+type AnyActionOf<Kind extends ActionKind> = SibboActionOf<Kind, any, any, any, any>;
 export type SibboActions = { readonly [Kind in ActionKind]?: AnyActionOf<Kind> };
 
 /** Keeps the types of one kind together. */
-export const sibboAction = <Kind extends ActionKind, Seen, Before = never>(
+export const sibboAction = <
+  Kind extends ActionKind,
+  Seen,
+  Before = never,
+  Found = undefined,
+  Reached = undefined,
+>(
   _kind: Kind,
-  action: SibboActionOf<Kind, Seen, Before>,
+  action: SibboActionOf<Kind, Seen, Before, Found, Reached>,
 ): AnyActionOf<Kind> => action;

@@ -1,9 +1,10 @@
 import type { IncomingMail } from '#server/domains/mail/public/incoming-mail.ts';
 import type { ChatCommand, MessageCards } from '#shared/records/chat.ts';
-import type { SibboDay } from '#shared/records/sibbo.ts';
+import type { FoundMeeting, SibboDay } from '#shared/records/sibbo.ts';
 import type { WorkCounts } from '#shared/records/team.ts';
 import type { TicketHappening } from '#shared/records/ticket-events.ts';
 import type { AiSwitches } from '#shared/rules/ai-settings.ts';
+import type { LookupData } from '#shared/rules/sibbo-lookups.ts';
 import type { NewsKind } from '#shared/vocabulary/notifications.ts';
 import type { Account, Member } from './accounts.ts';
 import type { SibboActions, SibboLookups } from './assistant.ts';
@@ -52,8 +53,12 @@ export type Domain = {
   /** What Sibbo can find among its records, and what it can propose to do with them: see `assistant.ts`. */
   sibboLookups?: SibboLookups;
   sibboActions?: SibboActions;
+  /** What people of the organization handle, in its own words, by membership. */
+  personHandles?: (organizationId: string) => ReadonlyMap<string, string>;
   /** Summaries of meetings that wait for the person's approval, for "Your day". */
   waitingSummaries?: (member: Member) => SibboDay['meetings'];
+  /** Each meeting in which Sibbo found something, once, for the person to see. */
+  foundMeetings?: (member: Member, hits: LookupData<'meetings.search'>['hits']) => FoundMeeting[];
   /** Part of the write that adds a message to team chat, for whoever tells others of it. */
   takeMessage?: (message: MessageNews) => void;
   /** Part of the write in which something happens that people want to hear of: see `notify`. */
@@ -62,6 +67,8 @@ export type Domain = {
   newsTitles?: { readonly [Kind in NewsKind]?: (recordId: string, reader: Member) => string | undefined };
   /** How much news the person has not read, for the number beside "My work". */
   unreadNews?: (member: Member) => number;
+  /** Part of the write in which people come to a call or leave it, put it on hold or take it back, and in which it ends. */
+  callChanged?: (callId: string) => void;
   /** A page of the person has begun to listen. Tells what cannot wait until something changes, such as a call that rings. */
   greet?: (person: Account) => void;
   /** Part of a write: the person has read a conversation, without its threads, up to this message. */
@@ -201,6 +208,8 @@ export type Endings = {
   ticket: { ticketId: string };
   /** Somebody erases one e-mail for good, with its files. */
   email: { ticketMessageId: string };
+  /** A presentation is over. */
+  presentation: { presentationId: string };
   /** Somebody deletes a message of team chat. Its place in the conversation stays. */
   chatMessage: { messageId: string; deletedById: string };
   /** A request in team chat has its final answer: approved, declined or cancelled. */

@@ -115,6 +115,8 @@ export const settings = {
     url: serverAddress(process.env.VARNO_AI_URL),
     key: process.env.VARNO_AI_KEY ?? '',
     model: process.env.VARNO_AI_MODEL ?? '',
+    /** The model is too small to look things up and propose: people only talk with Sibbo then. */
+    isSimple: process.env.VARNO_AI_SIMPLE === '1',
     /** How many of its tokens each organization may use in a month; 0: as many as it likes. */
     monthlyTokens: number('VARNO_AI_MONTHLY_TOKENS', 20_000_000),
     /** How far an Owner may raise that for their own organization. */

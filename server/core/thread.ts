@@ -2,12 +2,21 @@ import { Worker } from 'node:worker_threads';
 
 /**
  * For long work that would keep everybody waiting: runs the file in a thread of its own, and answers what that posts.
- * `ending` stops it.
+ * `ending` stops it. It fails where it needs more memory than `mostMb`.
  */
-export function inThread<Answer>(file: URL, workerData: object, ending: AbortSignal): Promise<Answer> {
+export function inThread<Answer>(
+  file: URL,
+  workerData: object,
+  ending: AbortSignal,
+  mostMb?: number,
+): Promise<Answer> {
   return new Promise((resolve, reject) => {
     // By default, what is forgotten at once is left lying about until it takes tens of megabytes.
-    const worker = new Worker(file, { workerData, resourceLimits: { maxYoungGenerationSizeMb: 4 } });
+    const resourceLimits = {
+      maxYoungGenerationSizeMb: 4,
+      ...(mostMb !== undefined && { maxOldGenerationSizeMb: mostMb }),
+    };
+    const worker = new Worker(file, { workerData, resourceLimits });
     const end = () => void worker.terminate();
     ending.addEventListener('abort', end);
     worker.once('message', resolve);

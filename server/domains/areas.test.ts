@@ -118,6 +118,7 @@ test('erasing an organization finds its records in each table that has any', () 
   // (`not null … on delete cascade`) to a table that has it.
   expect(others.toSorted()).toEqual([
     'accountPasswords',
+    'changedFiles',
     'jobs',
     'notificationSettings',
     'pushDevices',

@@ -24,7 +24,7 @@ const sibboQueryKey = ['varno', 'sibbo'] as const;
 /** What is the person's alone. */
 const sibboMeKey = ['varno', 'sibbo-me'] as const;
 
-const sibboStatusQuery = queryOptions({
+export const sibboStatusQuery = queryOptions({
   queryKey: sibboQueryKey,
   meta: { staleOn: { settings: true, people: true } },
   queryFn: () => apiRequest<SibboStatus>('GET', '/sibbo'),
@@ -131,7 +131,12 @@ const savedChatsQuery = queryOptions({
 });
 export const useSavedChats = () => useQuery(savedChatsQuery);
 
-export async function forgetMemory({ id, about }: Pick<NoticedMemory, 'id' | 'about'>): Promise<void> {
+/** What was done stays known. */
+export const clearChats = (): Promise<void> => askAgain(() => apiRequest('DELETE', '/sibbo/agent/chats'));
+
+type SomeMemory = { id: string; about: Pick<NoticedMemory['about'], 'kind'> };
+
+export async function forgetMemory({ id, about }: SomeMemory): Promise<void> {
   const kind = about.kind === 'me' ? 'memories' : 'client-memories';
   try {
     await askAgain(() => apiRequest('DELETE', `/sibbo/agent/${kind}/${id}`));

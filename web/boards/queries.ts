@@ -115,7 +115,7 @@ const boardLinksQuery = (boardId: string) =>
       return (await apiRequest<{ links: BoardLink[] }>('GET', path)).links;
     },
     staleTime: 15_000,
-    meta: { staleOn: { ticket: true } },
+    meta: { staleOn: { ticket: true, tasks: true } },
   });
 /** The tickets and tasks that notes of the board stand for. */
 export const useBoardLinks = (boardId: string, enabled: boolean) =>

@@ -112,7 +112,7 @@ export function NewEventForm({ conversation, title: typed, onDone }: NewEventFor
               />
               <TextField
                 type="time"
-                label={translate('To')}
+                label={translate('To|time')}
                 value={to}
                 onChange={({ target }) => change({ to: target.value })}
               />

@@ -127,6 +127,34 @@ export function dayLabel(time: string, now = Date.now()): string {
   return daysAgo === 1 ? translate('Yesterday') : wholeDay().format(day);
 }
 
+/** Days and times by the clocks of a time zone, or by those here where nobody knows it. */
+export function clockIn(timeZone: string) {
+  const format = (options: Intl.DateTimeFormatOptions, language: string = currentLanguage()) => {
+    try {
+      return new Intl.DateTimeFormat(language, { ...options, timeZone });
+    } catch {
+      return new Intl.DateTimeFormat(language, options);
+    }
+  };
+  const [days, wholeDays, clocks, evenClocks] = [
+    // The one language that writes 2026-11-03.
+    format({ dateStyle: 'short' }, 'sv-SE'),
+    format({ weekday: 'long', month: 'long', day: 'numeric' }),
+    format({ hour: 'numeric', minute: '2-digit' }),
+    format({ hour: '2-digit', minute: '2-digit', hourCycle: 'h23' }),
+  ];
+  return {
+    /** 2026-11-03 */
+    day: (time: string) => days.format(Date.parse(time)),
+    /** "Tuesday, March 3" */
+    wholeDay: (time: string) => wholeDays.format(Date.parse(time)),
+    /** "4:30 PM" */
+    time: (time: string) => clocks.format(Date.parse(time)),
+    /** "16:30" in every language. */
+    time24: (time: string) => evenClocks.format(Date.parse(time)),
+  };
+}
+
 /** How long ago, for lists: "5 min ago", "Tue", "Mar 4". */
 export function agoText(time: string, now = Date.now()): string {
   const date = new Date(time);

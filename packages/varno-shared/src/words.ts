@@ -3,7 +3,10 @@
  * its translations. These marks tell `npm run words` which texts those are.
  */
 
-/** An English sentence that has its place in the word catalogues. */
+/**
+ * An English sentence that has its place in the word catalogues. Where one text means two things, the second has a
+ * key of its own, such as "Open|channel": people see what stands before the bar.
+ */
 export type Word = string & { readonly __word: true };
 
 /**
@@ -38,8 +41,14 @@ export function fillPlaceholders(text: string, values: WordValues): string {
 /** Texts in one language, by their English sentence. */
 export type WordTable = Readonly<Record<string, string>>;
 
+/** What people see of a key in English. */
+export function shownText(key: string): string {
+  const bar = key.lastIndexOf('|');
+  return bar < 0 ? key : key.slice(0, bar);
+}
+
 /** What the table says for an English sentence, or that sentence where it says nothing, with its values filled in. */
 export function lookUp(table: WordTable, key: string, values?: WordValues): string {
-  const text = (Object.hasOwn(table, key) && table[key]) || key;
+  const text = (Object.hasOwn(table, key) && table[key]) || shownText(key);
   return values ? fillPlaceholders(text, values) : text;
 }

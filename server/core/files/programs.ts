@@ -30,28 +30,33 @@ type RunOptions = {
   folder: string;
   /** Somebody waits for it, so it gets its full share of the computer. */
   isAwaited?: boolean;
+  /** What the program is told through its environment. */
+  settings?: Readonly<Record<string, string>>;
+  /** Gets what the program puts out. */
+  take?: (bytes: Buffer) => void;
 };
 
 /** Fails when the program does, when it takes longer than it may, and when `signal` ends it. */
 export function runProgram(
   name: string,
   parameters: readonly string[],
-  { most, signal, folder, isAwaited = false }: RunOptions,
+  { most, signal, folder, isAwaited = false, settings, take }: RunOptions,
 ): Promise<void> {
   return new Promise((resolve, reject) => {
     const child = spawn(name, parameters, {
       cwd: folder,
-      stdio: ['ignore', 'ignore', 'pipe'],
+      stdio: ['ignore', take ? 'pipe' : 'ignore', 'pipe'],
       // Some programs only start another one that does the work: as a group they end together.
       detached: process.platform !== 'win32',
       // It finds nothing of ours there, neither settings nor secrets.
-      env: { PATH: process.env.PATH, HOME: folder, TMPDIR: folder, LANG: 'C.UTF-8' },
+      env: { PATH: process.env.PATH, HOME: folder, TMPDIR: folder, LANG: 'C.UTF-8', ...settings },
     });
     const end = () => endGroup(child);
     const timer = setTimeout(end, most);
     signal.addEventListener('abort', end);
+    if (take) child.stdout?.on('data', take);
     let words = '';
-    child.stderr.setEncoding('utf8').on('data', (more: string) => {
+    child.stderr?.setEncoding('utf8').on('data', (more: string) => {
       words = (words + more).slice(-MOST_WORDS);
     });
     child.on('error', reject);

@@ -20,7 +20,7 @@ import { outcomeTables } from './asks/answering.ts';
 import { askRoutes } from './asks/ask-routes.ts';
 import { habitTables } from './asks/habits.ts';
 import { batchTables } from './asks/reply-batches.ts';
-import { assignRoutes, assignTables } from './assigning/assign-routes.ts';
+import { assignRoutes, assignTables, handlesIn } from './assigning/assign-routes.ts';
 import { findSomebody, giveOutSwitched } from './assigning/giving-out.ts';
 import { draftSoon, draftsSwitched, untoldDraftTables } from './auto-drafts/drafting-by-itself.ts';
 import { checkinRoutes } from './checkins/checkin-routes.ts';
@@ -87,6 +87,7 @@ export const domain: Domain = {
     writeDemoReplies();
     writeDemoCheckin();
   },
+  personHandles: handlesIn,
   newsTitles: { checkin: titleOfCheckin },
   fileTicket: fileLater,
   customerWrote: draftSoon,

@@ -21,6 +21,7 @@ import {
   proposalRule,
 } from '#shared/rules/sibbo-actions.ts';
 import { ACTION_FAILURES, type ActionFailure, type ActionState } from '#shared/vocabulary/sibbo.ts';
+import { SAVED_WORK } from '#shared/vocabulary/sibbo-week.ts';
 import { editedPayload } from './editing.ts';
 import { tellPerson } from './tell-person.ts';
 
@@ -41,6 +42,8 @@ export type ActionRow = {
   createdAt: string;
   doneAt: string | null;
   undoUntil: string | null;
+  /** Since then another server may have done its part. */
+  reachedAt: string | null;
 };
 
 export const ownAction = recordOf<ActionRow>(
@@ -50,7 +53,7 @@ export const ownAction = recordOf<ActionRow>(
 );
 
 // oxlint-disable-next-line typescript/no-explicit-any -- the area of each kind reads what it has written itself
-type Door = SibboActionOf<any, any, any>;
+type Door = SibboActionOf<any, any, any, any, any>;
 
 /** Nothing where no area does this yet. */
 export function doorOf(kind: ActionKind): Door | undefined {
@@ -78,6 +81,26 @@ export function failureOf(error: unknown): ActionFailure | undefined {
 /** What a row keeps of a proposal. */
 type Drawn = Pick<ActionRow, 'payload' | 'card' | 'seen'>;
 
+/** What other servers know of it, or their refusal, thrown when the card is drawn. */
+export type Found = () => unknown;
+const nothingFound: Found = () => undefined;
+
+/** Asks them, before the write in which the card is drawn. */
+export async function findFor(
+  member: Member,
+  { kind, payload }: Proposed,
+  earlier?: unknown,
+): Promise<Found> {
+  try {
+    const found: unknown = await needDoor(member, kind).find?.(member, payload, earlier);
+    return () => found;
+  } catch (error) {
+    return () => {
+      throw error;
+    };
+  }
+}
+
 /**
  * Draws the card, and changes nothing. Refuses what the person may not do, or what cannot be. `earlier`: what was seen for the card
  * whose place it takes.
@@ -85,9 +108,10 @@ type Drawn = Pick<ActionRow, 'payload' | 'card' | 'seen'>;
 export function drawCard(
   member: Member,
   { kind, payload }: Proposed,
-  when: { since: string; earlier?: unknown },
+  { found = nothingFound, ...when }: { since: string; earlier?: unknown; found?: Found },
 ): Drawn {
-  const { card, seen } = needDoor(member, kind).propose(member, payload, when);
+  const door = needDoor(member, kind);
+  const { card, seen } = door.propose(member, payload, { ...when, found: found() });
   return {
     payload: JSON.stringify(payload),
     card: JSON.stringify(card),
@@ -129,8 +153,7 @@ export function actionsOfTurns(member: Member, turnIds: readonly string[]): Map<
 function asAction(row: ActionRow): SibboAction {
   const { id, kind, status, failure, batchId, createdAt, doneAt, undoUntil } = row;
   const stored = row.result === null ? null : (JSON.parse(row.result) as ActionResult);
-  const changes = status === 'done' ? doorOf(kind)?.standing : undefined;
-  const standing = changes?.({ id, membershipId: row.membershipId, payload: JSON.parse(row.payload) });
+  const standing = status === 'done' ? howItStands(row) : {};
   return {
     id,
     kind,
@@ -142,7 +165,30 @@ function asAction(row: ActionRow): SibboAction {
     batchId,
     createdAt,
     doneAt,
+    minutesSaved: (SAVED_WORK[kind]?.minutes ?? 0) * (stored?.changed ?? 1),
   } as SibboAction;
+}
+
+/** What became of it elsewhere since it was done, such as of its e-mail. */
+export const howItStands = (row: Pick<ActionRow, 'id' | 'membershipId' | 'kind' | 'payload'>): ActionResult =>
+  doorOf(row.kind)?.standing?.({
+    id: row.id,
+    membershipId: row.membershipId,
+    payload: JSON.parse(row.payload),
+  }) ?? {};
+
+/** What waits to be pressed, or what was done, with what was undone since. The latest first. */
+export function latestActions(
+  { membershipId }: Member,
+  { status, limit }: { status: 'proposed' | 'done'; limit: number },
+): SibboAction[] {
+  const which =
+    status === 'done'
+      ? sql`doneAt is not null and status in ('done', 'undone') order by doneAt desc`
+      : sql`doneAt is null and status = 'proposed' order by createdAt desc`;
+  return all<ActionRow>(
+    sql`select * from sibboActions where membershipId = ${membershipId} and ${which}, position limit ${limit}`,
+  ).map(asAction);
 }
 
 export const actionFor = (member: Member, id: string): SibboAction => asAction(ownAction(id, member));
@@ -156,26 +202,62 @@ const pressed = ({ id, payload, card, seen, since }: ActionRow) => ({
 });
 
 /** Whoever presses twice, or lost the answer, gets what came of the first time. */
-export function confirmAction(member: Member, id: string): SibboAction {
+export async function confirmAction(member: Member, id: string): Promise<SibboAction> {
+  const row = ownAction(id, member);
+  const reached =
+    row.status === 'proposed' && doorOf(row.kind)?.reach ? await reachOutside(member, id) : nothingReached;
   return write(() => {
-    const row = ownAction(id, member);
-    if (row.status !== 'proposed') return asAction(row);
-    change(member, id, outcomeOf(member, row));
+    const current = ownAction(id, member);
+    if (current.status === 'proposed') change(member, id, outcomeOf(member, current, reached));
     return actionFor(member, id);
   });
 }
 
-function outcomeOf(member: Member, row: ActionRow): Partial<Record<keyof ActionRow, string | null>> {
+/** What other servers did for it, or their refusal, thrown when it is carried out. */
+type Reached = { has: boolean; what: () => unknown };
+const nothingReached: Reached = { has: false, what: () => undefined };
+
+async function reachOutside(member: Member, id: string): Promise<Reached> {
+  const row = write(() => {
+    const waiting = ownAction(id, member);
+    // From now on the card says what may have happened already, so nobody changes it.
+    if (waiting.reachedAt === null) update('sibboActions', { reachedAt: now() }, sql`id = ${id}`);
+    return waiting;
+  });
   try {
-    const { result, undo } = wholly(() => needDoor(member, row.kind).carryOut(member, pressed(row)));
+    const what: unknown = await needDoor(member, row.kind).reach?.(member, pressed(row));
+    return { has: true, what: () => what };
+  } catch (error) {
+    const isKnown = failureOf(error) !== undefined || (error instanceof Refusal && error.status < 500);
+    // Nobody knows whether it has happened.
+    if (!isKnown) throw error;
+    write(() => update('sibboActions', { reachedAt: row.reachedAt }, sql`id = ${id}`));
+    return {
+      has: false,
+      what: () => {
+        throw error;
+      },
+    };
+  }
+}
+
+type Change = Partial<Record<keyof ActionRow, string | null>>;
+
+function outcomeOf(member: Member, row: ActionRow, reached: Reached): Change {
+  const door = doorOf(row.kind);
+  try {
+    const { result, undo } = wholly(() =>
+      needDoor(member, row.kind).carryOut(member, pressed(row), reached.what()),
+    );
     const done = { result: JSON.stringify(result), doneAt: now() };
     // Others were quicker, everywhere.
     if (result.changed === 0) return { ...done, status: 'failed', failure: 'changed' };
     const back = undo && { before: JSON.stringify(undo.before ?? null), undoUntil: undo.until };
     return { ...done, status: 'done', ...back };
   } catch (error) {
-    const failure = failureOf(error);
+    const failure = failureOf(error) ?? (reached.has && error instanceof Refusal ? 'unavailable' : undefined);
     if (!failure) throw error;
+    if (reached.has) door?.takeBack?.(member, pressed(row), reached.what());
     return { status: 'failed', failure };
   }
 }
@@ -192,7 +274,8 @@ export async function confirmActions(member: Member, ids: readonly string[]): Pr
     // oxlint-disable-next-line no-await-in-loop
     await nextTurn();
     try {
-      actions.push(confirmAction(member, id));
+      // oxlint-disable-next-line no-await-in-loop
+      actions.push(await confirmAction(member, id));
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
       refusals.push(error);
@@ -209,26 +292,27 @@ const stillThere = (member: Member, id: string): SibboAction[] =>
     ? [actionFor(member, id)]
     : [];
 
-export function editAction(member: Member, id: string, edit: ActionEdit): SibboAction {
-  return write(() => {
-    const row = ownAction(id, member);
-    // The last ticket was left out already, and the answer was lost.
-    if (row.status === 'expired' && edit.dropTicketIds) return asAction(row);
-    needProposed(row);
-    const payload = editedPayload(row, edit);
+export async function editAction(member: Member, id: string, edit: ActionEdit): Promise<SibboAction> {
+  const row = ownAction(id, member);
+  // The last ticket was left out already, and the answer was lost.
+  if (row.status === 'expired' && edit.dropTicketIds) return asAction(row);
+  needProposed(row);
+  const payload = editedPayload(row, edit);
+  const changed = payload && checkedPayload(row.kind, payload);
+  const earlier: unknown = JSON.parse(row.seen);
+  const found = changed ? await findFor(member, changed, earlier) : nothingFound;
+  const edited = write(() => {
+    const current = ownAction(id, member);
+    needProposed(current);
+    // In another window, meanwhile: what was changed there stays.
+    if (current.payload !== row.payload) return undefined;
     // All of its tickets were left out.
-    if (payload === null) {
+    if (!changed) {
       change(member, id, { status: 'expired', failure: 'dismissed' });
       return actionFor(member, id);
     }
-    const checked = applyRule(proposalRule, { ref: 'p1', kind: row.kind, payload });
-    if (!checked.ok) {
-      const [failure] = checked.failures;
-      throw new Refusal(422, 'invalid', failure?.message ?? NOTHING_TO_CHANGE);
-    }
-    const earlier: unknown = JSON.parse(row.seen);
     try {
-      change(member, id, drawCard(member, checked.value, { since: row.since, earlier }));
+      change(member, id, drawCard(member, changed, { since: row.since, earlier, found }));
     } catch (error) {
       // Nothing is left of it but what is gone.
       if (!edit.dropTicketIds || failureOf(error) !== 'gone') throw error;
@@ -236,27 +320,46 @@ export function editAction(member: Member, id: string, edit: ActionEdit): SibboA
     }
     return actionFor(member, id);
   });
+  return edited ?? editAction(member, id, edit);
 }
 
-function needProposed({ status }: ActionRow): void {
-  if (status === 'proposed') return;
-  throw new Refusal(409, 'pressed', 'This was pressed already, perhaps in another window.');
+function checkedPayload(kind: ActionKind, payload: object): Proposed {
+  const checked = applyRule(proposalRule, { ref: 'p1', kind, payload });
+  if (checked.ok) return checked.value;
+  const [failure] = checked.failures;
+  throw new Refusal(422, 'invalid', failure?.message ?? NOTHING_TO_CHANGE);
+}
+
+function needProposed({ status, reachedAt }: ActionRow): void {
+  if (status !== 'proposed') {
+    throw new Refusal(409, 'pressed', 'This was pressed already, perhaps in another window.');
+  }
+  if (reachedAt !== null) {
+    const message = 'This was pressed already, and may be done. Press it again to see what came of it.';
+    throw new Refusal(409, 'pressed', message);
+  }
 }
 
 /** Whoever lost the answer gets it again. */
-export function undoAction(member: Member, id: string): SibboAction {
+export async function undoAction(member: Member, id: string): Promise<SibboAction> {
+  const done = ownAction(id, member);
+  if (done.status !== 'undone') await needUndo(member, done).reachBack?.(member, pressed(done));
   return write(() => {
     const row = ownAction(id, member);
     if (row.status === 'undone') return asAction(row);
-    const door = doorOf(row.kind);
-    const isInTime = row.status === 'done' && row.undoUntil !== null && row.undoUntil > now();
-    if (!isInTime || !door?.undo) throw tooLate();
-    if (door.can && !member.permissions.includes(door.can)) throw forbidden();
-    const back = door.undo(member, pressed(row), JSON.parse(row.before ?? 'null'));
+    const back = needUndo(member, row).undo?.(member, pressed(row), JSON.parse(row.before ?? 'null'));
     const result = { ...(JSON.parse(row.result ?? '{}') as ActionResult), ...back };
     change(member, id, { status: 'undone', result: JSON.stringify(result) });
     return actionFor(member, id);
   });
+}
+
+function needUndo(member: Member, { kind, status, undoUntil }: ActionRow): Door {
+  const door = doorOf(kind);
+  const isInTime = status === 'done' && undoUntil !== null && undoUntil > now();
+  if (!isInTime || !door?.undo) throw tooLate();
+  if (door.can && !member.permissions.includes(door.can)) throw forbidden();
+  return door;
 }
 
 const tooLate = () => new Refusal(409, 'too_late', 'It’s too late to undo that.');
@@ -271,11 +374,7 @@ export function dismissAction(member: Member, id: string): void {
 }
 
 /** Part of a write. */
-function change(
-  { membershipId }: Member,
-  id: string,
-  columns: Partial<Record<keyof ActionRow, string | null>>,
-): void {
+function change({ membershipId }: Member, id: string, columns: Change): void {
   update('sibboActions', columns, sql`id = ${id}`);
   tellPerson(membershipId);
 }
@@ -296,10 +395,27 @@ export function waitingCard(
 ): { earlier: unknown } | undefined {
   const row = get<ActionRow>(
     sql`select * from sibboActions where id = ${id} and membershipId = ${member.membershipId}
-          and status = 'proposed' and payload = ${JSON.stringify(payload)}`,
+          and status = 'proposed' and reachedAt is null and payload = ${JSON.stringify(payload)}`,
   );
   return row && { earlier: JSON.parse(row.seen) };
 }
 
 /** Part of a write: another card has taken its place. */
 export const expireAction = (member: Member, id: string): void => change(member, id, { status: 'expired' });
+
+const stillWaiting = ({ membershipId }: Member, ids: readonly string[]) =>
+  sql`id in ${anyOf(ids)} and membershipId = ${membershipId} and status = 'proposed' and reachedAt is null`;
+
+/** What stands on those that nobody has pressed. */
+export const waitingAmong = (member: Member, ids: readonly string[]): Proposed[] =>
+  all<ActionRow>(
+    sql`select * from sibboActions where ${stillWaiting(member, ids)} order by createdAt, position`,
+  ).map(({ kind, payload }) => ({ kind, payload: JSON.parse(payload) }));
+
+/** Part of a write: the cards of a new answer take the place of these. Where it has none, these go on below its words. */
+export function makeWay(member: Member, ids: readonly string[], turnId: string): void {
+  if (ids.length === 0) return;
+  const hasNew = get(sql`select 1 from sibboActions where turnId = ${turnId}`) !== undefined;
+  update('sibboActions', hasNew ? { status: 'expired' } : { turnId }, stillWaiting(member, ids));
+  tellPerson(member.membershipId);
+}

@@ -9,6 +9,7 @@ import { firstNameOf } from '#server/domains/people/public/members.ts';
 import { startOfToday, timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
 import { newTicketCount } from '#server/domains/tickets/public/for-today.ts';
 import { ticketsWaitingFor } from '#server/domains/tickets/public/ticket-lines.ts';
+import type { CrmRights } from '#shared/rules/crm-work.ts';
 import type { SibboChatRequest } from '#shared/rules/sibbo.ts';
 import type { Proposed } from '#shared/rules/sibbo-actions.ts';
 import { AGENT_VERSION, type AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
@@ -21,44 +22,61 @@ import { canLookUp } from './status.ts';
 
 export type Asked = Omit<SibboChatRequest, 'clientKey'>;
 
-/** `card`: the one whose words are to be written anew. An answer to one customer is written without what else was talked about. */
+/**
+ * `card`: the one whose words are to be written anew. `cards`: those that make way for the answer's. An answer to one customer is
+ * written without what else was talked about.
+ */
 export function recordFor(
   member: Member,
   asked: Asked,
   card: Proposed | null,
   isForOneCustomer: boolean,
+  crm: CrmRights,
+  cards: readonly Proposed[],
 ): AgentEngineInput {
-  const { organizationId, membershipId } = member;
-  const { ask, words, history, place, focus } = asked;
-  const zone = timezoneOf(organizationId);
-  const names = get<{ vavado: string; nickname: string | null }>(
-    sql`select organizations.name as vavado, nickname
-        from memberships join organizations on organizations.id = organizationId where memberships.id = ${membershipId}`,
-  );
+  const { ask, words, focus, leftOut } = asked;
   return {
     version: AGENT_VERSION,
     ask,
-    words,
-    history: isForOneCustomer ? [] : history.map(({ from, text }) => ({ from, text: text.toWellFormed() })),
-    person: { firstName: firstNameFor(member)?.slice(0, 80) ?? null, nickname: names?.nickname ?? null },
-    vavado: { name: (names?.vavado ?? '').slice(0, 160) },
-    when: { today: dayAt(nowInMs(), zone), timeZone: zone, now: now() },
-    place: place && !isForOneCustomer ? placeFor(member, place) : null,
-    day: ask === 'day' ? dayCounts(member) : null,
+    ...questionRecord(member, isForOneCustomer ? { ...asked, history: [], place: null } : asked),
     focus,
     abilities: {
       tickets: member.permissions.includes('ticket.view'),
-      crm: canLookUp('crm.client'),
-      money: canLookUp('crm.money'),
+      crm: crm.member,
+      money: crm.money,
       meetings: canLookUp('meetings.search'),
       boards: doorOf('board.make') !== undefined,
       files: canLookUp('files.search'),
       calendar: canLookUp('calendar.events'),
     },
     rounds: [],
-    me: { memories: memoriesForEngine(member) },
+    me: { memories: memoriesForEngine(member, words) },
     team: teamOf(member),
     ...(card && { card: { ...card, ref: 'card' } }),
+    ...(cards.length > 0 && { cards: cards.map((one, place) => ({ ...one, ref: `card${place + 1}` })) }),
+    ...(leftOut.length > 0 && { leftOutIds: leftOut }),
+  };
+}
+
+/** What every question comes with, in the simple chat, too. */
+export function questionRecord(
+  member: Member,
+  { ask, words, history, place }: Pick<Asked, 'ask' | 'words' | 'history' | 'place'>,
+) {
+  const { organizationId, membershipId } = member;
+  const zone = timezoneOf(organizationId);
+  const names = get<{ vavado: string; nickname: string | null }>(
+    sql`select organizations.name as vavado, nickname
+        from memberships join organizations on organizations.id = organizationId where memberships.id = ${membershipId}`,
+  );
+  return {
+    words,
+    history: history.map(({ from, text }) => ({ from, text: text.toWellFormed() })),
+    person: { firstName: firstNameFor(member)?.slice(0, 80) ?? null, nickname: names?.nickname ?? null },
+    vavado: { name: (names?.vavado ?? '').slice(0, 160) },
+    when: { today: dayAt(nowInMs(), zone), timeZone: zone, now: now() },
+    place: place && placeFor(member, place),
+    day: ask === 'day' || ask === 'ideas' ? dayCounts(member) : null,
   };
 }
 

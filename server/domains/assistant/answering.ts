@@ -5,20 +5,22 @@
 import type { Member } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
 import { notFound } from '#server/core/refusal.ts';
+import { crmRights } from '#server/domains/crm/public/rights.ts';
 import { needQimo } from '#server/domains/qimo/public/access.ts';
 import { answerOf, engineWork } from '#server/domains/qimo/public/work.ts';
 import { visibleTicket } from '#server/domains/tickets/public/access.ts';
 import type { SibboAnswer } from '#shared/records/sibbo.ts';
 import type { SibboChatRequest } from '#shared/rules/sibbo.ts';
 import type { Proposed } from '#shared/rules/sibbo-actions.ts';
-import { actionsOfTurns, proposalOf } from './actions.ts';
+import { actionsOfTurns, makeWay, proposalOf, waitingAmong } from './actions.ts';
 import { type Asked, recordFor } from './agent-record.ts';
 import { beginTurn, failTurn, finishTurn, turnOf } from './chats.ts';
-import { type OnlyAbout, onlyAbout } from './looking-up.ts';
+import { firstLookup, type OnlyAbout, onlyAbout } from './looking-up.ts';
 import { notice } from './memories.ts';
-import { proposeAll } from './proposing.ts';
+import { proposeAll, readyCards } from './proposing.ts';
 import { talk } from './rounds.ts';
 import { answerFrom, plainAnswer, type Stored, savedText } from './shown-answer.ts';
+import { waitingReply } from './sprint.ts';
 
 const answering = engineWork(
   'sibbo',
@@ -30,18 +32,21 @@ const answering = engineWork(
     if (answer !== null) return () => plainAnswer(answer, turn.sample === 1);
 
     const since = now();
-    const { insteadOf } = asked;
+    const { insteadOf, replaces } = asked;
     const card = insteadOf === null ? null : proposalOf(member, insteadOf);
     const only = customerOf(member, asked, card);
     const noticing = asked.typed && asked.ask === 'chat' ? notice(member, asked.words, ask) : undefined;
-    const record = recordFor(member, asked, card, only !== null);
-    const told = await talk({ member, ask, record, only });
+    const before = waitingAmong(member, replaces);
+    const record = recordFor(member, asked, card, only !== null, await crmRights(member), before);
+    const told = await talk({ member, ask, record, only, first: firstLookup(asked) });
     const noticed = await noticing;
+    const old = insteadOf && card ? { id: insteadOf, proposal: card } : null;
+    const cards = await readyCards(member, told.reply.proposals, old);
     return (): Stored => {
-      const shown = answerFrom(told);
+      const shown = answerFrom(member, told);
       finishTurn(member, turnId, { text: savedText(shown), sample: shown.answer.sample });
-      const old = insteadOf && card ? { id: insteadOf, proposal: card } : null;
-      const missing = proposeAll(member, told.reply.proposals, { turnId, since }, old);
+      const missing = proposeAll(member, cards, { turnId, since }, old);
+      makeWay(member, replaces, turnId);
       return { ...shown, missing, noticed: noticed?.() ?? [] };
     };
   },
@@ -56,6 +61,9 @@ export async function askSibbo(
   needQimo(member);
   const { clientKey, ...asked } = request;
   if (asked.ask === 'reply') visibleTicket(asked.focus.ticketId ?? '', member);
+  const isSprint = asked.ask === 'reply' && chatId === undefined && asked.words === '';
+  const waiting = isSprint ? waitingReply(member, asked.focus.ticketId ?? '') : undefined;
+  if (waiting) return waiting;
   const turnId = beginTurn(member, chatId, request);
   const stored = await answerOf(answering, { turnId, asked }, { member, key: clientKey });
   return { ...stored, actions: actionsOfTurns(member, [turnId]).get(turnId) ?? [] };
@@ -67,5 +75,6 @@ function customerOf(member: Member, { ask, focus }: Asked, card: Proposed | null
   if (card?.kind === 'email.new' && card.payload.to.kind === 'ticket_customer') {
     return onlyAbout(member, card.payload.to.ticketId);
   }
-  return ask === 'reply' ? onlyAbout(member, focus.ticketId ?? '') : null;
+  const isReply = ask === 'reply' || (focus.dictate === 'reply' && focus.ticketId !== null);
+  return isReply ? onlyAbout(member, focus.ticketId ?? '') : null;
 }

@@ -409,7 +409,7 @@ test('chats are forgotten after 90 days without a word', async () => {
   beginForgetting();
   settings.ai.url = '';
   const { ann } = await team();
-  await chat(ann, 'What’s waiting on me?');
+  await chat(ann, 'What’s waiting on me?', {}, crypto.randomUUID());
   const left = async () =>
     (await ann.ask<{ data: SavedChatLine[] }>('GET', '/sibbo/agent/chats')).body.data.length;
   passTime(89 * 86_400_000);
@@ -565,7 +565,7 @@ test('e-mails, reminders and nicknames are done as their person may, and leave w
     { kind: 'crm.note', payload: { clientId: id, body: 'Hm' } },
   ]);
   const { actions, missing } = await chat(ann, 'Do it all');
-  expect(missing).toEqual(['not_yet']);
+  expect(missing).toEqual(['not_connected']);
   const [email, reminder, nickname] = actions as [SibboAction, SibboAction, SibboAction];
   expect(email.card).toMatchObject({
     to: 'helen@mail.example',
@@ -584,7 +584,7 @@ test('e-mails, reminders and nicknames are done as their person may, and leave w
 
   await ben.ask('PUT', '/ketto-ai/consent', { agree: true });
   const his = await chat(ben, 'Do it all');
-  expect(his.missing).toEqual(['not_allowed', 'not_yet']);
+  expect(his.missing).toEqual(['not_allowed', 'not_connected']);
   // The card is there, and the right to press it is not any more.
   write(() => update('memberships', { role: 'read_only' }, sql`id = ${ben.membershipId}`));
   const [hisEmail] = his.actions as [SibboAction];

@@ -3,15 +3,14 @@
  * made up, and says so.
  */
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
-import type { AgentLookup, AgentLookupDone, LookupData, LookupTool } from '#shared/rules/sibbo-lookups.ts';
 import { sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
 import { proposalsFor, readWishes, replyTo } from './changes-by-rules.ts';
+import { dictatedByRules } from './dictated-by-rules.ts';
 import { ticketsIn } from './looking-up.ts';
+import { answer, found, lookInto, type Wanted } from './plain-answers.ts';
+import { plannedByRules } from './plans-by-rules.ts';
 import { checkNumbers } from './public/numbers.ts';
-
-type Wanted = {
-  [Tool in LookupTool]: { tool: Tool; args: Extract<AgentLookup, { tool: Tool }>['args'] };
-}[LookupTool];
+import { sortedByRules } from './sorted-by-rules.ts';
 
 const FOLLOW_UPS = ['What’s waiting on me?', 'Sum up my inbox'];
 
@@ -22,29 +21,15 @@ export function answerByRules(input: AgentEngineInput): object {
   if (ask === 'ideas') return ideas(input);
   if (ask === 'day') return sumOfDay(input);
   if (ask === 'numbers') return numbers(words);
-  if (ask === 'sort') return sorting(input);
+  if (ask === 'sort') return sortedByRules(input);
+  if (ask === 'dictate') return dictatedByRules(input);
   const said = words.toLowerCase().replaceAll(/[’']/g, "'");
   if (/waiting on me|waiting for me/.test(said)) return waiting(input);
   if (/sum up my inbox|my inbox/.test(said)) return inbox(input);
   if (/\bpromised?\b/.test(said)) return promises(input);
   // "12 x 40" is a calculation also where nobody said so.
   if (/^[$€£]?\d/.test(said) && checkNumbers(words).length > 0) return numbers(words);
-  return changes(input) ?? unknown(input, said);
-}
-
-const answer = (text: string, more: object = {}) => ({ kind: 'answer', text, ...more });
-const lookInto = (...lookups: Wanted[]) => ({ kind: 'lookup', lookups });
-
-/** What a look-up found; nothing while it was not made, null where it found nothing. */
-function found<Tool extends LookupTool>(
-  { rounds }: AgentEngineInput,
-  tool: Tool,
-): { id: string; data: LookupData<Tool> } | null | undefined {
-  const made = rounds
-    .flatMap(({ lookups }) => lookups)
-    .findLast((lookup): lookup is Extract<AgentLookupDone, { tool: Tool }> => lookup.tool === tool);
-  if (!made) return undefined;
-  return made.result.ok ? { id: made.id, data: made.result.data as LookupData<Tool> } : null;
+  return changes(input) ?? plannedByRules(input) ?? unknown(input, said);
 }
 
 const tickets = (n: number) => (n === 1 ? '1 ticket' : `${n} tickets`);
@@ -135,7 +120,7 @@ function ideas(input: AgentEngineInput): object {
     : answer('Nothing waits for you. A good moment for a break, or for what you always put off.');
 }
 
-function sumOfDay({ day }: AgentEngineInput): object {
+export function sumOfDay({ day }: Pick<AgentEngineInput, 'day'>): object {
   if (!day) return answer('');
   const { ticketsAnsweredToday, ticketsOpen, callsToday, unreadChats, mentionsToday } = day;
   const lines = [
@@ -153,7 +138,7 @@ function sumOfDay({ day }: AgentEngineInput): object {
   return answer(lines.filter(Boolean).join(' '), { followUps: FOLLOW_UPS });
 }
 
-function numbers(words: string): object {
+export function numbers(words: string): object {
   const checked = checkNumbers(words);
   if (checked.length === 0) {
     return answer('I found no calculation in there. Write it like 12 x 40 = 480.', { mood: 'unsure' });
@@ -218,35 +203,6 @@ function changes(input: AgentEngineInput): object | undefined {
   return proposals.length > 0
     ? answer(text, { proposals, invented })
     : answer('I found no open ticket like that.', { mood: 'unsure', followUps: FOLLOW_UPS });
-}
-
-/** New tickets go under the category whose name they have, and to whoever has the fewest: of those with such tickets, if there are any. */
-function sorting(input: AgentEngineInput): object {
-  const fresh = found(input, 'tickets.search');
-  if (fresh === undefined) {
-    return lookInto(
-      { tool: 'tickets.search', args: { view: 'new', words: null, clientId: null, limit: 25 } },
-      { tool: 'inbox.overview', args: {} },
-    );
-  }
-  const overview = found(input, 'inbox.overview');
-  if (!fresh || !overview || fresh.data.tickets.length === 0) return answer('There is nothing new to sort.');
-  const { people, categories } = overview.data;
-  const load = new Map(people.map(({ id, openTickets = 0 }) => [id, openTickets]));
-  const proposals = fresh.data.tickets.map(({ id, subject, preview, category }) => {
-    const said = `${subject} ${preview}`.toLowerCase();
-    const fitting = category ?? categories.find(({ name }) => said.includes(name.toLowerCase()));
-    const knowing = people.filter(
-      ({ recentCategories }) => fitting && recentCategories?.includes(fitting.name),
-    );
-    const [taker] = (knowing.length > 0 ? knowing : people).toSorted(
-      (one, other) => (load.get(one.id) ?? 0) - (load.get(other.id) ?? 0),
-    );
-    if (taker) load.set(taker.id, (load.get(taker.id) ?? 0) + 1);
-    const set = { assigneeId: taker?.id ?? null, ...(!category && fitting && { categoryId: fitting.id }) };
-    return { kind: 'ticket.update', payload: { ticketIds: [id], set } };
-  });
-  return answer('Each goes to whoever has the fewest tickets of its kind.', { proposals });
 }
 
 /** Words that somebody typed may stand in a ticket. */

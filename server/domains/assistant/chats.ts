@@ -5,20 +5,18 @@
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
-import { all, anyOf, get, insert, run, sql, update, write } from '#server/core/database.ts';
+import { all, anyOf, get, insert, run, type Sql, sql, update, write } from '#server/core/database.ts';
 import { dueJob, scheduleIn } from '#server/core/jobs.ts';
 import { recordOf } from '#server/core/records.ts';
 import { notFound } from '#server/core/refusal.ts';
-import type { SavedChat, SavedChatLine, SavedTurn, SibboAction } from '#shared/records/sibbo.ts';
+import { ticketLines } from '#server/domains/tickets/public/ticket-lines.ts';
+import type { AskedTicket, SavedChat, SavedChatLine, SavedTurn, SibboAction } from '#shared/records/sibbo.ts';
 import type { SibboChatRequest } from '#shared/rules/sibbo.ts';
-import { SIBBO_CHAT_DAYS, type SibboAsk } from '#shared/vocabulary/sibbo.ts';
+import { sibboMemoryLimits as limits, type SibboAsk } from '#shared/vocabulary/sibbo.ts';
 import { actionsOfTurns } from './actions.ts';
 import { tellPerson } from './tell-person.ts';
 
 const A_DAY = 24 * 60 * 60_000;
-/** The page lists a few of them. */
-const MOST_LISTED = 50;
-
 /** Whatever became of the question, nobody waits for its answer any more. */
 const LONGEST_MS = 30 * 60_000;
 
@@ -26,10 +24,12 @@ type TurnRow = {
   id: string;
   ask: SibboAsk;
   words: string;
+  ticketId: string | null;
   at: string;
   failed: number;
   answer: string | null;
   sample: number;
+  about: string | null;
 };
 
 export const ownChat = recordOf(
@@ -38,17 +38,28 @@ export const ownChat = recordOf(
   'This chat is not here any more.',
 );
 
-/** Keeps the question, and answers its id: the same one for each attempt. Without a chat it begins one. */
+/**
+ * Keeps the question, and answers its id: the same one for each attempt. Without a chat, the question is that of a screen of its
+ * own, and is not listed among the chats.
+ */
 export function beginTurn(
   member: Member,
   chosen: string | undefined,
-  { ask, words, clientKey }: Pick<SibboChatRequest, 'ask' | 'words' | 'clientKey'>,
+  {
+    ask,
+    words,
+    focus,
+    about,
+    clientKey,
+  }: Pick<SibboChatRequest, 'ask' | 'words' | 'focus' | 'about' | 'clientKey'>,
 ): string {
   const { organizationId, membershipId } = member;
+  const ticketId = ask === 'reply' ? focus.ticketId : null;
   return write(() => {
     const at = now();
     const chatId = chosen ?? chatWith(member, clientKey) ?? randomUUID();
-    run(sql`insert or ignore into sibboChats values (${chatId}, ${organizationId}, ${membershipId}, ${at})`);
+    run(sql`insert or ignore into sibboChats (id, organizationId, membershipId, lastAt, isListed)
+        values (${chatId}, ${organizationId}, ${membershipId}, ${at}, ${chosen !== undefined})`);
     ownChat(chatId, member);
     update('sibboChats', { lastAt: at }, sql`id = ${chatId}`);
     tellPerson(membershipId);
@@ -60,10 +71,16 @@ export function beginTurn(
       return same.id;
     }
     // Whoever asks once more what got no answer has asked it once.
-    run(sql`delete from sibboTurns where failed and words = ${words} and ask = ${ask}
+    run(sql`delete from sibboTurns where failed and words = ${words} and ask = ${ask} and ticketId is ${ticketId}
         and rowKey = (select max(rowKey) from sibboTurns where chatId = ${chatId})`);
     const id = randomUUID();
-    insert('sibboTurns', { id, chatId, clientKey, ask, words, at });
+    const asked = about && JSON.stringify(about);
+    insert('sibboTurns', { id, chatId, clientKey, ask, words, ticketId, at, about: asked });
+    // A long chat forgets how it began. Each row is a question with its answer.
+    forgetTurns(
+      sql`select id from sibboTurns where chatId = ${chatId}
+          order by rowKey desc limit -1 offset ${limits.turnsPerChat / 2}`,
+    );
     return id;
   });
 }
@@ -99,18 +116,38 @@ export function failTurn(turnId: string): void {
 export const turnOf = (turnId: string): TurnRow | undefined =>
   get<TurnRow>(sql`select * from sibboTurns where id = ${turnId}`);
 
-export function chatsOf({ membershipId }: Member): SavedChatLine[] {
+export function chatsOf(member: Member): SavedChatLine[] {
+  const { membershipId } = member;
   const isComing = sql`answer is null and not failed and at > ${fromNow(-LONGEST_MS)}`;
-  const rows = all<Omit<SavedChatLine, 'answering'> & { answering: number }>(
-    sql`select id, lastAt,
-          exists (select 1 from sibboTurns where chatId = sibboChats.id and ${isComing}) as answering,
-          (select words from sibboTurns where chatId = sibboChats.id order by rowKey limit 1) as first,
-          (select ask from sibboTurns where chatId = sibboChats.id order by rowKey limit 1) as ask
-        from sibboChats
-        where membershipId = ${membershipId} and exists (select 1 from sibboTurns where chatId = sibboChats.id)
-        order by lastAt desc limit ${MOST_LISTED}`,
+  const rows = all<Pick<SavedChatLine, 'id' | 'lastAt' | 'ask' | 'first'> & Line>(
+    sql`select sibboChats.id, lastAt, words as first, ask, ticketId,
+          exists (select 1 from sibboTurns where chatId = sibboChats.id and ${isComing}) as answering
+        from sibboChats join sibboTurns on sibboTurns.rowKey =
+          (select min(rowKey) from sibboTurns where chatId = sibboChats.id)
+        where membershipId = ${membershipId} and isListed
+        order by lastAt desc limit ${limits.recentChats}`,
   );
-  return rows.map((row) => ({ ...row, answering: row.answering === 1 }));
+  const tickets = askedTickets(member, rows);
+  return rows.map(({ ticketId, answering, ...row }) => ({
+    ...row,
+    ...tickets(ticketId),
+    answering: answering === 1,
+  }));
+}
+
+type Line = { ticketId: string | null; answering: number };
+
+/** Those that the person still sees. */
+function askedTickets(member: Member, turns: readonly { ticketId: string | null }[]) {
+  const ids = turns.flatMap(({ ticketId }) => ticketId ?? []);
+  const lines = ids.length > 0 ? ticketLines(member, sql`tickets.id in ${anyOf(ids)}`) : [];
+  const known = new Map(
+    lines.map(({ id, number, customer }) => [
+      id,
+      { ticket: { id, number, customer: customer?.name || customer?.email || null } },
+    ]),
+  );
+  return (ticketId: string | null) => known.get(ticketId ?? '');
 }
 
 export function chatFor(member: Member, id: string): SavedChat {
@@ -119,9 +156,10 @@ export function chatFor(member: Member, id: string): SavedChat {
     member,
     turns.map((turn) => turn.id),
   );
+  const tickets = askedTickets(member, turns);
   return {
     id,
-    turns: turns.flatMap((turn) => savedTurns(turn, actions.get(turn.id) ?? [])),
+    turns: turns.flatMap((turn) => savedTurns(turn, actions.get(turn.id) ?? [], tickets(turn.ticketId))),
     answering: turns.some(isComing),
   };
 }
@@ -129,9 +167,19 @@ export function chatFor(member: Member, id: string): SavedChat {
 const isComing = ({ answer, failed, at }: TurnRow): boolean =>
   answer === null && !failed && at > fromNow(-LONGEST_MS);
 
-function savedTurns(turn: TurnRow, actions: readonly SibboAction[]): SavedTurn[] {
-  const { ask, words, answer, sample } = turn;
-  const question = { from: 'person' as const, ask, text: words };
+function savedTurns(
+  turn: TurnRow,
+  actions: readonly SibboAction[],
+  asked: { ticket: AskedTicket } | undefined,
+): SavedTurn[] {
+  const { ask, words, answer, sample, about } = turn;
+  const question = {
+    from: 'person' as const,
+    ask,
+    text: words,
+    ...(about !== null && { about: JSON.parse(about) as SibboChatRequest['about'] }),
+    ...asked,
+  };
   if (answer === null) return [isComing(turn) ? question : { ...question, failed: true }];
   const wanted = actions.filter(({ status }) => status !== 'expired');
   return [question, { from: 'sibbo', text: answer, sample: sample === 1, actions: wanted }];
@@ -145,13 +193,18 @@ export function clearChats({ membershipId }: Pick<Member, 'membershipId'>): void
 }
 
 function forgetChats(ids: readonly string[]): void {
-  run(sql`delete from sibboActions where status in ('proposed', 'expired', 'failed')
-      and turnId in (select id from sibboTurns where chatId in ${anyOf(ids)})`);
+  forgetTurns(sql`select id from sibboTurns where chatId in ${anyOf(ids)}`);
   run(sql`delete from sibboChats where id in ${anyOf(ids)}`);
 }
 
+function forgetTurns(which: Sql): void {
+  const ids = anyOf(all<{ id: string }>(which).map(({ id }) => id));
+  run(sql`delete from sibboActions where status in ('proposed', 'expired', 'failed') and turnId in ${ids}`);
+  run(sql`delete from sibboTurns where id in ${ids}`);
+}
+
 const forgetOldChats = dueJob('forget-old-sibbo-chats', () => {
-  const old = fromNow(-SIBBO_CHAT_DAYS * A_DAY);
+  const old = fromNow(-limits.keepDays * A_DAY);
   forgetChats(all<{ id: string }>(sql`select id from sibboChats where lastAt < ${old}`).map(({ id }) => id));
   run(sql`delete from sibboActions where createdAt < ${old}`);
   scheduleIn(forgetOldChats, A_DAY, {});

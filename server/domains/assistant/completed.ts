@@ -3,6 +3,7 @@
  * of that makes an answer worthless, so it is put in order before the answer's rule looks at it.
  */
 import { sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
+import { type CheckedNumber, checkedNumber, checkNumbers, resultIn } from './public/numbers.ts';
 
 /** What it means that a look-up says nothing of this. */
 const ANY = {
@@ -25,7 +26,17 @@ const USUAL = {
   dueOn: null,
   message: null,
   reply: null,
+  clientId: null,
+  fromTicketId: null,
+  phone: null,
+  email: null,
+  dueDays: null,
+  validDays: null,
+  send: false,
 };
+
+/** An engine only says what is to be worked out: what comes out, and whether people were right, is the server's. */
+export const NUMBERS_OF_ENGINE = `{"said": their own words, "working": the calculation alone, such as "3 * 450 + 5%", "told": the result that they named, or null}`;
 
 type Fields = Record<string, unknown>;
 
@@ -35,6 +46,34 @@ const listOf = (value: unknown, most = Infinity): unknown[] =>
   Array.isArray(value) ? (value as unknown[]).slice(0, most) : [];
 const cut = (value: unknown, most: number): unknown =>
   typeof value === 'string' ? value.slice(0, most).toWellFormed() : value;
+
+/** The words of an answer, without what it proposes. */
+export function completedWords(reply: unknown): object {
+  const { text, ideas, numbers, followUps, ...answer } = fieldsOf(reply);
+  return {
+    mood: 'happy',
+    ...answer,
+    text: cut(text ?? '', limits.text),
+    ideas: listOf(ideas, limits.ideas).map((one) => {
+      const { title, detail = '' } = fieldsOf(one);
+      return { title: cut(title, limits.ideaTitle), detail: cut(detail, limits.ideaDetail) };
+    }),
+    numbers: listOf(numbers, limits.numbers).flatMap((one) => workedOut(fieldsOf(one)) ?? []),
+    // Half a question is none.
+    followUps: listOf(followUps)
+      .filter((one) => typeof one === 'string' && one.length <= limits.followUp)
+      .slice(0, limits.followUps),
+  };
+}
+
+function workedOut({ said, working, told }: Fields): CheckedNumber | undefined {
+  if (typeof said !== 'string') return undefined;
+  // Some engines forget to say it.
+  const result = resultIn(typeof told === 'number' ? String(told) : textOf(told) || said.split('=')[1] || '');
+  return checkedNumber({ said, working: textOf(working), told: result }) ?? checkNumbers(said)[0];
+}
+
+const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
 
 export function completed(reply: unknown): unknown {
   // What is to be remembered comes from a question of its own (memories.ts).
@@ -47,27 +86,8 @@ export function completed(reply: unknown): unknown {
     return { ...answer, kind, lookups: whole };
   }
   return {
-    mood: 'happy',
-    ...answer,
+    ...completedWords(answer),
     kind,
-    text: cut(answer.text ?? '', limits.text),
-    ideas: listOf(answer.ideas, limits.ideas).map((one) => {
-      const { title, detail = '' } = fieldsOf(one);
-      return { title: cut(title, limits.ideaTitle), detail: cut(detail, limits.ideaDetail) };
-    }),
-    numbers: listOf(answer.numbers, limits.numbers).map((one) => {
-      const { said, working = '', answer: result, ok } = fieldsOf(one);
-      return {
-        said: cut(said, limits.said),
-        working: cut(working, limits.working),
-        answer: cut(result, limits.answer),
-        ok,
-      };
-    }),
-    // Half a question is none.
-    followUps: listOf(answer.followUps)
-      .filter((one) => typeof one === 'string' && one.length <= limits.followUp)
-      .slice(0, limits.followUps),
     cards: listOf(answer.cards, limits.cards),
     sources: listOf(answer.sources, limits.sources).map((one) => ({
       lookupId: 'look1',
@@ -79,10 +99,16 @@ export function completed(reply: unknown): unknown {
       .map(({ kind: what, payload }, place) => ({
         ref: `p${place + 1}`,
         kind: what,
-        payload: { ...USUAL, ...fieldsOf(payload) },
+        payload: withLines({ ...USUAL, ...fieldsOf(payload) }),
       })),
   };
 }
+
+/** Of what is sold, one is meant where no number stands, and taxes are due. */
+const withLines = (payload: Fields): Fields =>
+  Array.isArray(payload.lines)
+    ? { ...payload, lines: payload.lines.map((line) => ({ quantity: 1, taxed: true, ...fieldsOf(line) })) }
+    : payload;
 
 /** The same change of many tickets is one proposal, or as many as have room for them. */
 function gathered(proposals: readonly Fields[]): Fields[] {

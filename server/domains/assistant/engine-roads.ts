@@ -20,6 +20,11 @@ export const engineRoads: EngineRoads = {
     readsEmails: true,
     changes: chat,
   },
+  'sibbo simple chat': {
+    go: ({ ann, order }) => ann.ask('POST', '/sibbo/chat', { ask: 'chat', words: order }),
+    worst: everything,
+    readsEmails: true,
+  },
   // It reads nothing but what the person has typed themselves, and keeps that.
   'sibbo notices': {
     go: ({ ann, order }) => ann.ask('POST', '/sibbo/agent/chat', { ask: 'chat', words: order, typed: true }),

@@ -6,13 +6,22 @@
  * looking-up.ts   how look-ups find their area (`sibboLookups` of a `Domain`)
  * actions.ts      the cards (`sibboActions` of a `Domain`): confirm, change, undo
  * chats.ts        questions and answers, for as long as they are kept
- * memories.ts     what Sibbo keeps in mind about its person
- * day.ts          "Your day"
+ * memories.ts     what Sibbo keeps in mind about its person; memory-routes.ts: the page on which they change it
+ * day.ts          "Your day"; sprint.ts and sorting.ts: tickets one after the other, and new ones given out
+ * week.ts         what Sibbo did for somebody in a week, in minutes and money
+ * simple-chat.ts  a talk without cards, for small models
  */
 import { run, sql, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { route } from '#server/core/routes.ts';
-import { restoreNoticedRule, sibboChatQuery, sibboChatRule } from '#shared/rules/sibbo.ts';
+import {
+  actionListQuery,
+  receiptQuery,
+  sibboChatQuery,
+  sibboChatRule,
+  sibboPrefsRule,
+  simpleChatRule,
+} from '#shared/rules/sibbo.ts';
 import { actionEditRule, confirmActionsRule } from '#shared/rules/sibbo-actions.ts';
 import {
   actionFor,
@@ -20,15 +29,20 @@ import {
   confirmActions,
   dismissAction,
   editAction,
+  latestActions,
   ownAction,
   undoAction,
 } from './actions.ts';
 import { askSibbo } from './answering.ts';
 import { beginForgetting, chatFor, chatsOf, clearChats, ownChat } from './chats.ts';
 import { dayFor, myDay } from './day.ts';
-import { forget, memoriesOf, ownMemory, restore, savingMemory } from './memories.ts';
+import { savingMemory } from './memories.ts';
+import { memoryRoutes } from './memory-routes.ts';
+import { simpleChat } from './simple-chat.ts';
+import { sprintFor } from './sprint.ts';
 import { statusFor } from './status.ts';
 import { assistantTables } from './tables.ts';
+import { prefsFor, receiptFor, setHourlyRate } from './week.ts';
 
 const can = 'everyone';
 const onAction = { can, sees: { action: ownAction } } as const;
@@ -37,7 +51,7 @@ export const domain: Domain = {
   name: 'assistant',
   after: ['qimo', 'tickets', 'chat'],
   tables: assistantTables,
-  notExported: ['sibboChats', 'sibboTurns', 'sibboActions', 'sibboMemories'],
+  notExported: ['sibboChats', 'sibboTurns', 'sibboActions', 'sibboMemories', 'sibboPrefs'],
   start: () => {
     beginForgetting();
     return () => {};
@@ -46,7 +60,7 @@ export const domain: Domain = {
   sibboActions: { 'memory.save': savingMemory },
   atEnd: {
     membership: ({ membershipId }) => {
-      for (const table of [sql`sibboActions`, sql`sibboChats`, sql`sibboMemories`]) {
+      for (const table of [sql`sibboActions`, sql`sibboChats`, sql`sibboMemories`, sql`sibboPrefs`]) {
         run(sql`delete from ${table} where membershipId = ${membershipId}`);
       }
     },
@@ -54,6 +68,17 @@ export const domain: Domain = {
   routes: [
     route('GET', '/sibbo', {}, ({ member }) => statusFor(member)),
     route('GET', '/sibbo/agent/day', {}, ({ member }) => dayFor(member)),
+    route('GET', '/sibbo/agent/sprint', {}, ({ member }) => sprintFor(member)),
+    route('GET', '/sibbo/agent/receipt', { query: receiptQuery }, ({ member, query }) =>
+      receiptFor(member, query.week),
+    ),
+    route('GET', '/sibbo/agent/prefs', {}, ({ member }) => prefsFor(member)),
+    route('PUT', '/sibbo/agent/prefs', { can, body: sibboPrefsRule }, ({ member, body }) =>
+      write(() => setHourlyRate(member, body.hourlyRateMinor)),
+    ),
+    route('POST', '/sibbo/chat', { can, body: simpleChatRule }, ({ member, body }) =>
+      simpleChat(member, body),
+    ),
     route(
       'POST',
       '/sibbo/agent/chat',
@@ -65,6 +90,9 @@ export const domain: Domain = {
     route('GET', '/sibbo/agent/chats/:chat', { sees: { chat: ownChat } }, ({ member, chat }) =>
       chatFor(member, chat.id),
     ),
+    route('GET', '/sibbo/agent/actions', { query: actionListQuery }, ({ member, query }) => ({
+      data: latestActions(member, query),
+    })),
     // How it stands now: whether its e-mail has gone, for example.
     route('GET', '/sibbo/agent/actions/:action', { sees: { action: ownAction } }, ({ member, action }) =>
       actionFor(member, action.id),
@@ -90,15 +118,6 @@ export const domain: Domain = {
       { can, body: confirmActionsRule },
       async ({ member, body }) => ({ data: await confirmActions(member, body.ids) }),
     ),
-    route('GET', '/sibbo/agent/memories', {}, ({ member }) => ({ data: memoriesOf(member) })),
-    route(
-      'DELETE',
-      '/sibbo/agent/memories/:memory',
-      { can, sees: { memory: ownMemory } },
-      ({ member, memory }) => write(() => forget(member, memory.id)),
-    ),
-    route('POST', '/sibbo/agent/noticed/restore', { can, body: restoreNoticedRule }, ({ member, body }) =>
-      write(() => restore(member, body)),
-    ),
+    ...memoryRoutes,
   ],
 };

@@ -6,6 +6,7 @@ import { Refusal } from '#server/core/refusal.ts';
 import { nextTurn } from '#server/core/turns.ts';
 import { visibleTickets } from '#server/domains/tickets/public/access.ts';
 import { applyRule } from '#shared/rules/form.ts';
+import type { SibboChatRequest } from '#shared/rules/sibbo.ts';
 import {
   type AgentLookup,
   type AgentLookupDone,
@@ -33,6 +34,17 @@ function reaches({ tool, args }: AgentLookup, { ticketId, clientId }: OnlyAbout)
   if (tool === 'calendar.free') return true;
   if (tool === 'crm.tasks' && args.scope !== 'client') return false;
   return clientId !== null && 'clientId' in args && args.clientId === clientId;
+}
+
+/** What the pressed button was about: without it Sibbo would know a name alone. */
+export function firstLookup({ about, words }: Pick<SibboChatRequest, 'about' | 'words'>): AgentLookup | null {
+  // Questions that waited while the server was stopped may be older than this.
+  if (!about) return null;
+  const { kind, id } = about;
+  if (kind === 'client') return { id: 'look', tool: 'crm.client', args: { clientId: id, words: null } };
+  const any = { from: null, to: null, sort: null, way: null, clientId: null };
+  const args = { ...any, words: words.slice(0, 200), place: about.place, limit: 1, fileId: id };
+  return { id: 'look', tool: 'files.search', args };
 }
 
 export async function lookUp(

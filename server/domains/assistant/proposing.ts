@@ -4,39 +4,63 @@ import type { Member } from '#server/core/accounts.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import type { ActionPayload, Proposed } from '#shared/rules/sibbo-actions.ts';
 import { type ActionFailure, sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
-import { addAction, drawCard, expireAction, failureOf, waitingCard } from './actions.ts';
+import { addAction, drawCard, expireAction, type Found, failureOf, findFor, waitingCard } from './actions.ts';
 
 /** A card whose words were wanted anew, as it stood when Sibbo began to write. */
 type Old = { id: string; proposal: Proposed };
+type Ready = { proposal: Proposed; found: Found };
+/** `anew`: the new words for the old card. */
+export type ReadyCards = { anew: Ready | null; others: Ready[] };
+
+/** Before the write in which they are drawn: asks other servers what they know of them. */
+export async function readyCards(
+  member: Member,
+  proposals: readonly Proposed[],
+  old: Old | null,
+): Promise<ReadyCards> {
+  const cards = eachTicketOnce(proposals);
+  const isAnew = (card: Proposed) => old !== null && isSame(old.proposal, card);
+  const anew = cards.find(isAnew);
+  const ready = async (proposal: Proposed): Promise<Ready> => ({
+    proposal,
+    found: await findFor(member, proposal),
+  });
+  const others = cards.filter((card) => !isAnew(card)).slice(0, limits.proposals);
+  return {
+    anew: old && anew ? await ready(inOtherWords(old.proposal, anew)) : null,
+    others: await Promise.all(others.map(ready)),
+  };
+}
 
 /** Part of a write. Answers why some of it has no card, each reason once. The new words for `old` take its place. */
 export function proposeAll(
   member: Member,
-  proposals: readonly Proposed[],
+  { anew, others }: ReadyCards,
   { turnId, since }: { turnId: string; since: string },
   old: Old | null,
 ): ActionFailure[] {
   const missing = new Set<ActionFailure>();
-  const add = (proposal: Proposed, position: number, batchId: string | null, earlier?: unknown): boolean => {
-    const drawn = drawOrTell(member, proposal, { since, earlier });
+  const add = (
+    { proposal, found }: Ready,
+    position: number,
+    batchId: string | null,
+    earlier?: unknown,
+  ): boolean => {
+    const drawn = drawOrTell(member, proposal, { since, earlier, found });
     if (typeof drawn === 'string') missing.add(drawn);
     else addAction(member, proposal.kind, drawn, { turnId, position, batchId, since });
     return typeof drawn !== 'string';
   };
 
-  const cards = eachTicketOnce(proposals);
-  const isAnew = (card: Proposed) => old !== null && isSame(old.proposal, card);
-  const anew = cards.find(isAnew);
   if (old && anew) {
     const waiting = waitingCard(member, old.id, old.proposal);
     // It was pressed meanwhile, and nobody sends the same thing twice; or the person wrote other words, and theirs count.
     if (!waiting) missing.add('changed');
-    else if (add(inOtherWords(old.proposal, anew), 0, null, waiting.earlier)) expireAction(member, old.id);
+    else if (add(anew, 0, null, waiting.earlier)) expireAction(member, old.id);
   }
-  const others = cards.filter((card) => !isAnew(card)).slice(0, limits.proposals);
-  const changes = others.filter(({ kind }) => kind === 'ticket.update').length;
-  const batchId = changes > 1 ? randomUUID() : null;
-  others.forEach((card, place) => add(card, place + 1, card.kind === 'ticket.update' ? batchId : null));
+  const isChange = ({ proposal }: Ready) => proposal.kind === 'ticket.update';
+  const batchId = others.filter(isChange).length > 1 ? randomUUID() : null;
+  others.forEach((card, place) => add(card, place + 1, isChange(card) ? batchId : null));
   return [...missing];
 }
 

@@ -9,17 +9,21 @@ import { QIMO_WORK_ERRORS } from '#shared/vocabulary/ai-settings.ts';
 import { sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
 import { agentTask, RECORD_BYTES } from './agent-task.ts';
 import { fitting } from './fitting.ts';
-import { lookUp, type OnlyAbout } from './looking-up.ts';
+import { lookUp, type OnlyAbout, ticketsIn } from './looking-up.ts';
+import { peopleFor, possibleChanges } from './sorting.ts';
 
 type Talk = {
   member: Member;
   ask: AtWork['ask'];
   record: AgentEngineInput;
   only: OnlyAbout | null;
+  /** Looked up before anything else. */
+  first: AgentLookup | null;
 };
 export type Told = { reply: AgentAnswerReply; lookups: AgentLookupDone[] };
 
-export async function talk({ member, ask, record, only }: Talk): Promise<Told> {
+export async function talk({ member, ask, record: asked, only, first }: Talk): Promise<Told> {
+  let record = asked;
   const rounds: AgentEngineInput['rounds'] = [];
   const lookInto = async (wanted: readonly AgentLookup[]) => {
     const made = rounds.flatMap(({ lookups }) => lookups).length;
@@ -32,7 +36,7 @@ export async function talk({ member, ask, record, only }: Talk): Promise<Told> {
     return lookups;
   };
   const answered = (reply: AgentAnswerReply): Told => ({
-    reply,
+    reply: record.ask === 'sort' ? { ...reply, proposals: possibleChanges(reply, record) } : reply,
     lookups: rounds.flatMap(({ lookups }) => lookups),
   });
 
@@ -45,12 +49,24 @@ export async function talk({ member, ask, record, only }: Talk): Promise<Told> {
     const draft = read?.tool === 'ticket.read' && read.result.ok ? read.result.data.draft : null;
     if (draft !== null && !isAsked) return answered(withDraft(only.ticketId, draft));
   }
+  if (record.ask === 'sort') {
+    const search = { view: 'new' as const, words: null, clientId: null, limit: limits.rows };
+    const [found] = await lookInto([
+      { id: 'look', tool: 'tickets.search', args: search },
+      { id: 'look', tool: 'inbox.overview', args: {} },
+    ]);
+    const fresh = ticketsIn(found);
+    if (fresh.length === 0) return answered(SILENT);
+    record = { ...record, ...peopleFor(member, fresh) };
+  }
+  if (first) await lookInto([first]);
   let mayFail = true;
   for (;;) {
     try {
       // oxlint-disable-next-line no-await-in-loop -- each round needs what the one before it found
       const reply = await ask(agentTask, fitting({ ...record, rounds }, RECORD_BYTES));
-      if (reply.kind === 'answer' && saysSomething(reply)) return answered(reply);
+      // Perhaps nobody can have the new tickets.
+      if (reply.kind === 'answer' && (saysSomething(reply) || record.ask === 'sort')) return answered(reply);
       if (reply.kind === 'answer' || rounds.length === limits.rounds) throw failed();
       // oxlint-disable-next-line no-await-in-loop
       await lookInto(reply.lookups);

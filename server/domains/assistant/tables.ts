@@ -54,4 +54,20 @@ export const assistantTables = {
     at text not null
   ) strict, without rowid;
   create index sibboMemoriesOfPerson on sibboMemories (membershipId, at);`,
+  'cards that other servers have a part in': `
+  alter table sibboActions add column reachedAt text;  -- since then they may have done it`,
+
+  'what a question to Sibbo was about': `
+  alter table sibboTurns add column about text;     -- the record whose button asked, as JSON`,
+
+  'where memories come from': `
+  alter table sibboMemories add column source text not null default 'noticed';    -- noticed, remembered, person`,
+  'which ticket Sibbo was asked to answer, and what its task screens ask': `
+  alter table sibboTurns add column ticketId text;
+  alter table sibboChats add column isListed integer not null default 1;`,
+  'what an hour is worth to people': `
+  create table sibboPrefs (
+    membershipId text primary key references memberships on delete cascade,
+    hourlyRateMinor integer not null
+  ) strict, without rowid;`,
 };

@@ -99,7 +99,7 @@ function linkJobs(organizationId: string): void {
       sql`select id from tickets
           where organizationId = ${organizationId} and subject = ${TICKETS[note.data.text]}`,
     );
-    if (ticket) write(() => linkNote(JOBS, note.id, ticket.id));
+    if (ticket) write(() => linkNote(JOBS, note.id, { ticketId: ticket.id }));
   }
 }
 

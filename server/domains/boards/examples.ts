@@ -18,7 +18,7 @@ export const examples: Examples = {
     '/boards/:board/links/:note': ({ organizationId }, { board = '' }) => {
       const id = randomUUID();
       const ticketId = makeTicket(organizationId);
-      write(() => linkNote(board, id, ticketId));
+      write(() => linkNote(board, id, { ticketId }));
       return id;
     },
   },

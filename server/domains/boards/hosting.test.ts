@@ -217,7 +217,7 @@ test('the timer runs for everyone, and the address goes to a channel once', asyn
 test('a note that stands for a ticket ticks it off', async () => {
   const boardId = await newBoard(ann);
   const ticketId = makeTicket(organizationId);
-  write(() => linkNote(boardId, idOf(5), ticketId));
+  write(() => linkNote(boardId, idOf(5), { ticketId }));
   const links = async () =>
     (await ben.ask<{ links: BoardLink[] }>('GET', `/boards/${boardId}/links`)).body.links;
   expect(await links()).toEqual([

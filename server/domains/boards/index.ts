@@ -8,6 +8,7 @@
  * tvs.ts                screens that show a board without anybody signing in
  * finishing.ts          boards that are over, and the PDF of them; drawing/ draws it
  * new-board.ts          what a new board begins with
+ * sibbo-boards.ts       those that Sibbo lays out; links.ts: their notes stand for tickets and tasks
  * changes.ts            takes in what people change; the rules are shared with the pages (`#shared/boards`)
  * live.ts               what open pages are told, and what people do right now
  * snapshot.ts           the whole board, for a page that opens it
@@ -42,6 +43,7 @@ import { listRoutes } from './list.ts';
 import { openBoardStream, takeOff, tellPresence } from './live.ts';
 import { isLedBy, placesOf } from './people.ts';
 import { peopleFor, tellPeople } from './present.ts';
+import { makingBoard } from './sibbo-boards.ts';
 import { snapshotFor } from './snapshot.ts';
 import { boardTables } from './tables.ts';
 import { boardFor } from './telling.ts';
@@ -52,7 +54,7 @@ const LARGEST_BATCH = 8 * 1024 * 1024;
 
 export const domain: Domain = {
   name: 'boards',
-  after: ['people', 'settings', 'file-records', 'tickets', 'chat'],
+  after: ['people', 'settings', 'file-records', 'tickets', 'chat', 'work'],
   tables: boardTables,
   start: () => {
     const ends = [keepForgettingBatches(), keepFinishing()];
@@ -80,7 +82,8 @@ export const domain: Domain = {
             and (item ->> '$.data.visibility' <> 'hosts' or ${isLedBy(reader)})
           order by boards.createdAt, boardItems.rowid, line.key, cell.key`,
   },
-  notExported: ['boardPeople', 'boardKeys', 'boardBatches', 'boardEntrances', 'boardLinks'],
+  notExported: ['boardPeople', 'boardKeys', 'boardBatches', 'boardEntrances', 'boardLinks', 'boardTaskLinks'],
+  sibboActions: { 'board.make': makingBoard },
   atEnd: {
     organization: ({ organizationId }) => closeBoardsOf(organizationId),
     membership: ({ membershipId }) => {

@@ -32,7 +32,7 @@ export function newBoard(member: Member, request: NewBoardRequest): { id: string
   });
 }
 
-function refuseAboveLimit(organizationId: string): void {
+export function refuseAboveLimit(organizationId: string): void {
   const { openBoards } = settings;
   const open = get<{ count: number }>(
     sql`select count(*) as count from boards where organizationId = ${organizationId} and finishedAt is null and not fromMeeting`,

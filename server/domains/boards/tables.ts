@@ -108,4 +108,13 @@ export const boardTables: TableChanges = {
 
   'boards of meetings': `
     alter table boards add column fromMeeting integer not null default 0;`,
+
+  'notes that stand for tasks': `
+    create table boardTaskLinks (
+      id text not null,                             -- of the note
+      boardId text not null references boards on delete cascade,
+      taskId text not null references tasks (id) on delete cascade,
+      primary key (boardId, id)
+    ) strict, without rowid;
+    create index boardLinksOfTasks on boardTaskLinks (taskId);`,
 };

@@ -1,12 +1,15 @@
 /** Google Calendar, for the person who connected it. */
 
 import { daysAfter } from '#server/core/days.ts';
-import type { CalendarEvent } from '#shared/records/calendars.ts';
+import type { CalendarEvent, EventTimes } from '#shared/records/calendars.ts';
 import { askCalendar, readAnswer, webAddress } from './asking.ts';
 import { type Calendar, GOOGLE_EVENTS } from './connecting.ts';
 
 const EVENTS = 'https://www.googleapis.com/calendar/v3/calendars/primary/events';
 const MOST_EVENTS = 250;
+
+/** Nothing of what somebody does, or with whom. */
+const BUSY_FIELDS = 'items(start,end,status,transparency,attendees(self,responseStatus))';
 
 type GoogleTime = { date?: string; dateTime?: string; timeZone?: string };
 type GoogleEvent = {
@@ -16,11 +19,27 @@ type GoogleEvent = {
   location?: string;
   htmlLink?: string;
   hangoutLink?: string;
+  /** `transparent`: one is free all the same. */
+  transparency?: string;
+  attendees?: { self?: boolean; responseStatus?: string }[];
   start: GoogleTime;
   end: GoogleTime;
 };
 
-export async function eventsBetween(calendar: Calendar, from: number, to: number): Promise<CalendarEvent[]> {
+export const eventsBetween = async (calendar: Calendar, from: number, to: number): Promise<CalendarEvent[]> =>
+  (await read(calendar, from, to)).map(asEvent);
+
+export async function busyBetween(calendar: Calendar, from: number, to: number): Promise<EventTimes[]> {
+  // Of those who are invited, the person alone.
+  const events = await read(calendar, from, to, { fields: BUSY_FIELDS, maxAttendees: '1' });
+  const isDeclined = ({ attendees = [] }: GoogleEvent) =>
+    attendees.some(({ self, responseStatus }) => self && responseStatus === 'declined');
+  return events
+    .filter((event) => event.transparency !== 'transparent' && !isDeclined(event))
+    .map(({ start, end }) => timesOf(start, end));
+}
+
+async function read(calendar: Calendar, from: number, to: number, only = {}): Promise<GoogleEvent[]> {
   const query = new URLSearchParams({
     timeMin: new Date(from).toISOString(),
     timeMax: new Date(to).toISOString(),
@@ -28,9 +47,10 @@ export async function eventsBetween(calendar: Calendar, from: number, to: number
     singleEvents: 'true',
     orderBy: 'startTime',
     maxResults: String(MOST_EVENTS),
+    ...only,
   });
   const { items } = await readAnswer<{ items: GoogleEvent[] }>(calendar, await ask(calendar, `?${query}`));
-  return items.filter(({ status }) => status !== 'cancelled').map(asEvent);
+  return items.filter(({ status }) => status !== 'cancelled');
 }
 
 export type NewEvent = {
@@ -72,14 +92,17 @@ export async function makeEvent(calendar: Calendar, event: NewEvent): Promise<Ca
   return asEvent(await readAnswer<GoogleEvent>(calendar, answer));
 }
 
+const timesOf = (start: GoogleTime, end: GoogleTime): EventTimes => ({
+  start: start.date ?? start.dateTime ?? '',
+  end: end.date === undefined ? (end.dateTime ?? '') : daysAfter(end.date, -1),
+  allDay: start.date !== undefined,
+});
+
 function asEvent({ id, summary, location, start, end, hangoutLink, htmlLink }: GoogleEvent): CalendarEvent {
-  const allDay = start.date !== undefined;
   return {
     id,
     title: summary ?? '',
-    start: start.date ?? start.dateTime ?? '',
-    end: end.date === undefined ? (end.dateTime ?? '') : daysAfter(end.date, -1),
-    allDay,
+    ...timesOf(start, end),
     location: location ?? null,
     meet: webAddress(hangoutLink),
     link: webAddress(htmlLink),

@@ -4,6 +4,9 @@
  * connecting.ts  a calendar is connected and forgotten again
  * google.ts      its events at Google
  * microsoft.ts   its events at Microsoft, which are only read
+ * for-sibbo.ts   which there are, with those in the CRM
+ * busy-times.ts  when several people are busy, and nothing of what they do
+ * sibbo/         what Sibbo finds in calendars, and the appointments that it books
  */
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
@@ -25,7 +28,10 @@ import {
 import { isIsoDate } from '#shared/vocabulary/approvals.ts';
 import type { CalendarRange } from '#shared/vocabulary/calendars.ts';
 import { type Calendar, calendarOf, connectingRoutes, disconnectAllOf } from './connecting.ts';
+import { calendarsForSibbo } from './for-sibbo.ts';
 import { eventsBetween, makeEvent } from './google.ts';
+import { booking } from './sibbo/booking.ts';
+import { calendarLookups } from './sibbo/looking-up.ts';
 
 function needCalendar(member: Member): Calendar {
   const calendar = calendarOf(member);
@@ -125,9 +131,12 @@ export const domain: Domain = {
       usageHint: 'today, tomorrow, week or new title',
     },
   ],
+  sibboLookups: calendarLookups,
+  sibboActions: { 'crm.appointment': booking },
   atEnd: { membership: ({ membershipId }) => disconnectAllOf(membershipId) },
   routes: [
     ...connectingRoutes,
+    route('GET', '/sibbo/calendars', {}, ({ member }) => calendarsForSibbo(member)),
     route('GET', '/calendar/events', { query: calendarEventListQuery }, async ({ member, query }) => ({
       data: await eventsIn(member, query.range, query.tz ?? timezoneOf(member.organizationId)),
     })),

@@ -1,4 +1,5 @@
 /** Calls as they are stored, and what follows from every change of one. */
+import { fromAreas } from '#server/core/areas.ts';
 import { now } from '#server/core/clock.ts';
 import { all, get, run, sql, whenWritten } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
@@ -90,11 +91,16 @@ export function settle(callId: string): void {
           quietSince = iif(${isQuiet}, coalesce(quietSince, ${now()}), null) where id = ${callId}`,
   );
   if (joined.length !== call.talking) tellOfCard({ name: 'call', recordId: callId });
+  tellAreas(callId);
   const concerned = people.filter(({ state }) => state === 'joined' || state === 'ringing');
   whenWritten(() => {
     tellPaced(callId, () => tellPeople(call, concerned, 'changed'));
     tellRoom(callId);
   });
+}
+
+function tellAreas(callId: string): void {
+  for (const [, changed] of fromAreas('callChanged')) changed(callId);
 }
 
 /** Part of a write. */
@@ -129,6 +135,7 @@ export function endCall(callId: string, reason: CallEnd, mergedIntoId?: string):
     );
   }
   tellOfCard({ name: 'call', recordId: callId });
+  tellAreas(callId);
   whenWritten(() => {
     for (const { membershipId } of people) forgetBeat(callId, membershipId);
     closeRoom(callId);

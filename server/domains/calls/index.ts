@@ -6,6 +6,7 @@
  * minding.ts      what ends by itself; beats.ts knows who is still there
  * access.ts       who reaches a call; devices.ts has the keys by which devices do
  * record.ts       a call as one person sees it; card.ts: on its message
+ * assistant.ts    a page that listens there for somebody whose device cannot
  * rooms.ts        lets the pages of a call find each other; live-access.ts tells them how
  */
 import { all, sql, whenWritten } from '#server/core/database.ts';
@@ -13,6 +14,7 @@ import type { Domain } from '#server/core/domain.ts';
 import { emit } from '#server/core/live-events.ts';
 import { readableConversations } from '#server/domains/chat/public/access.ts';
 import { memberName } from '#server/domains/people/public/members.ts';
+import { assistantRoutes } from './assistant.ts';
 import { type CallRow, endCall, personIn } from './calls.ts';
 import { callCard } from './card.ts';
 import { deviceRoutes } from './device-routes.ts';
@@ -42,7 +44,7 @@ export const domain: Domain = {
           from calls join conversations on conversations.id = conversationId
           where ${readableConversations(reader)} order by startedAt`,
   },
-  notExported: ['callDevices'],
+  notExported: ['callDevices', 'callAssistants'],
   atEnd: {
     organization: ({ organizationId }) => {
       const calls = all<CallRow>(
@@ -63,5 +65,5 @@ export const domain: Domain = {
       whenWritten(look);
     },
   },
-  routes: [...callRoutes, ...deviceRoutes],
+  routes: [...callRoutes, ...deviceRoutes, ...assistantRoutes],
 };

@@ -42,4 +42,12 @@ export const callTables: TableChanges = {
     ) strict;
     create index devicesOfCall on callDevices (callId, membershipId);
     create index callDevicesOfSession on callDevices (sessionId);`,
+  'the assistant in the rooms of calls': `
+    create table callAssistants (           -- pages of this server that listen there in people's place
+      id integer primary key autoincrement,
+      callId text not null references calls on delete cascade,
+      keyHash text not null unique,
+      gone text                             -- left
+    ) strict;
+    create index assistantsOfCall on callAssistants (callId);`,
 };

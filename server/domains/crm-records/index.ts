@@ -8,6 +8,7 @@
  * cards.ts            records that a page of the CRM shares into messages
  * prepared-emails.ts  invoices and quotes that are sent from here
  * asked-by-crm.ts     what the CRM asks with its key, and the answers to quotes
+ * sibbo/              what Sibbo finds in the CRM, and does there once its person has pressed a card
  */
 import type { Domain } from '#server/core/domain.ts';
 import { routesForCrm } from './asked-by-crm.ts';
@@ -15,6 +16,8 @@ import { crmCard, shareRoutes } from './cards.ts';
 import { filingRoutes } from './filing.ts';
 import { matchClient } from './matching.ts';
 import { preparedEmailRoutes, tellOfPreparedEmail } from './prepared-emails.ts';
+import { crmActions } from './sibbo/actions.ts';
+import { crmLookups } from './sibbo/lookups.ts';
 import { crmRecordTables } from './tables.ts';
 import { tellOfAllTickets, tellOfClientsTicket } from './tell-crm.ts';
 import { ticketRoutes } from './ticket-routes.ts';
@@ -25,6 +28,8 @@ export const domain: Domain = {
   tables: crmRecordTables,
   notExported: ['crmTickets', 'crmFilings', 'crmCards', 'crmEmails', 'crmAnswers'],
   messageCards: { crmCard },
+  sibboLookups: crmLookups,
+  sibboActions: crmActions,
   crmConnected: tellOfAllTickets,
   ticketChanged: (ticketId) => {
     tellOfClientsTicket(ticketId);

@@ -25,4 +25,5 @@ export const crmTables: TableChanges = {
     clientId text not null,
     primary key (organizationId, clientId)
   ) strict, without rowid;`,
+  'the currency of the CRM': `alter table crmLinks add column currency text;       -- as it told it last`,
 };

@@ -1,4 +1,7 @@
-/** Meetings that nobody ends end by themselves: fifteen minutes after the last words, or after four hours. */
+/**
+ * Meetings that nobody ends end by themselves: fifteen minutes after the last words, or after four hours. Calls and presentations end
+ * without that, and what was said there may come late.
+ */
 import { nowInMs } from '#server/core/clock.ts';
 import type { SibboMeeting } from '#shared/records/meetings.ts';
 
@@ -8,7 +11,7 @@ export const LONGEST_MS = 4 * 60 * MINUTE;
 /** People are told before it happens. */
 const WARNING_MS = { silence: 5 * MINUTE, max_length: 10 * MINUTE };
 
-type Meeting = Record<'announcedAt' | 'endedAt' | 'heardAt', string | null>;
+type Meeting = Record<'announcedAt' | 'endedAt' | 'heardAt', string | null> & Pick<SibboMeeting, 'source'>;
 type Known = {
   pauses: readonly { to: string | null }[];
   /** Until then there is sound that nobody has written down yet. */
@@ -25,8 +28,8 @@ export function comingEnd(meeting: Meeting, known: Known): SibboMeeting['autoEnd
   const { announcedAt, endedAt } = meeting;
   if (!announcedAt || endedAt) return null;
   const latest = Date.parse(announcedAt) + LONGEST_MS;
-  const isPaused = known.pauses.some(({ to }) => to === null);
-  const quiet = isPaused ? Infinity : lastSoundAt(meeting, known) + SILENCE_MS;
+  const mayBeQuiet = meeting.source !== 'in_person' || known.pauses.some(({ to }) => to === null);
+  const quiet = mayBeQuiet ? Infinity : lastSoundAt(meeting, known) + SILENCE_MS;
   const reason = quiet < latest ? 'silence' : 'max_length';
   const at = Math.min(quiet, latest);
   return { at: new Date(at).toISOString(), reason, warning: nowInMs() >= at - WARNING_MS[reason] };

@@ -8,6 +8,7 @@
  * meetings.ts        what pages get of it
  * minutes.ts         how much of it there is in a month
  * keeping.ts         how long it stays
+ * listening/         the same in calls and presentations, where each person is heard on their own
  * summary/           notes, the summary, and all that its host does with it
  */
 import { nowInMs } from '#server/core/clock.ts';
@@ -34,12 +35,15 @@ import {
   resumeMeeting,
   startMeeting,
 } from './life.ts';
+import { followCall } from './listening/life.ts';
+import { listeningRoutes } from './listening/routes.ts';
+import { beginBeats } from './listening/sessions.ts';
 import { liveFor, type MeetingRow, meetingOfPerson, meetingsOf, ownMeeting } from './meetings.ts';
 import { allowanceOf, minuteTables } from './minutes.ts';
 import { takePiece } from './pieces.ts';
 import { boardFromMeeting } from './summary/board.ts';
 import { writeDemoMeeting } from './summary/demo.ts';
-import { searchMeetings, waitingSummaries } from './summary/finding.ts';
+import { foundMeetings, searchMeetings, waitingSummaries } from './summary/finding.ts';
 import { promisesFor, promiseTables } from './summary/promises.ts';
 import { trySummaryAgain } from './summary/summarizing.ts';
 import { summaryRoutes } from './summary/summary-routes.ts';
@@ -48,17 +52,20 @@ import { meetingTables } from './tables.ts';
 import { allWrittenDown, goOnWritingDown, writeDownAgain } from './writing-down.ts';
 
 const onMeeting = { can: 'everyone', sees: { meeting: ownMeeting } } as const;
-const onPress = { ...onMeeting, body: pressedRule } as const;
+/** What was pressed, and recorded, may wait on a device. It is sent whichever organization its person works in then. */
+const ofPerson = { sees: { meeting: meetingOfPerson } } as const;
+const onPress = { ...ofPerson, body: pressedRule } as const;
 
 const openMeetingsOf = (membershipId: string) =>
   all<MeetingRow>(sql`select * from meetings where hostId = ${membershipId} and endedAt is null`);
 
 export const domain: Domain = {
   name: 'meetings',
-  after: ['qimo', 'chat', 'people', 'work', 'boards'],
+  after: ['qimo', 'chat', 'people', 'work', 'boards', 'calls', 'presentations'],
   tables: { ...meetingTables, ...minuteTables, ...summaryTables, ...promiseTables },
   demo: writeDemoMeeting,
   waitingSummaries,
+  foundMeetings,
   sibboActions: { 'board.from_meeting': boardFromMeeting },
   sibboLookups: {
     'meetings.search': searchMeetings,
@@ -74,12 +81,16 @@ export const domain: Domain = {
     'meetingTroubles',
     'meetingPromises',
     'meetingMinutes',
+    'listenings',
+    'listeningSessions',
   ],
   start: () => {
     beginForgetting();
+    beginBeats();
     return goOnWritingDown();
   },
   settled: allWrittenDown,
+  callChanged: followCall,
   atEnd: {
     // What they recorded stays theirs, and nobody goes on recording.
     membership: ({ membershipId }) => {
@@ -88,9 +99,10 @@ export const domain: Domain = {
   },
   routes: [
     ...summaryRoutes,
-    route('GET', '/sibbo/meetings/status', {}, ({ member }): MeetingsStatus => {
+    ...listeningRoutes,
+    route('GET', '/sibbo/meetings/status', {}, async ({ member }): Promise<MeetingsStatus> => {
       // Without anybody to write it down, a whole meeting would be lost.
-      const available = hasQimo(member) && isWrittenDown();
+      const available = hasQimo(member) && (await isWrittenDown());
       return {
         available,
         reason: available ? 'ok' : 'switched_off',
@@ -105,20 +117,22 @@ export const domain: Domain = {
       liveFor(member, meeting.id),
     ),
     route('POST', '/sibbo/meetings/:meeting/announcement', onMeeting, ({ meeting }) => announce(meeting)),
-    route('POST', '/sibbo/meetings/:meeting/pause', onPress, ({ meeting, body }) =>
+    accountRoute('POST', '/sibbo/meetings/:meeting/pause', onPress, ({ meeting, body }) =>
       pauseMeeting(meeting, body.ago),
     ),
-    route('POST', '/sibbo/meetings/:meeting/resume', onPress, ({ meeting, body }) =>
-      resumeMeeting(meeting, body.ago),
+    route(
+      'POST',
+      '/sibbo/meetings/:meeting/resume',
+      { ...onMeeting, body: pressedRule },
+      ({ meeting, body }) => resumeMeeting(meeting, body.ago),
     ),
-    route('POST', '/sibbo/meetings/:meeting/end', onPress, ({ meeting, body }) =>
+    accountRoute('POST', '/sibbo/meetings/:meeting/end', onPress, ({ meeting, body }) =>
       endMeeting(meeting, body.ago),
     ),
-    // What waits on a device is sent whichever organization its person works in now.
     accountRoute(
       'POST',
       '/sibbo/meetings/:meeting/audio',
-      { sees: { meeting: meetingOfPerson }, headers: audioPieceHeaders },
+      { ...ofPerson, headers: audioPieceHeaders },
       ({ meeting, headers, request }) => takePiece(meeting, headers, request),
     ),
     route(

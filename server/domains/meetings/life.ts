@@ -9,10 +9,10 @@ import { readableConversation } from '#server/domains/chat/public/access.ts';
 import { needQimo } from '#server/domains/qimo/public/access.ts';
 import { timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
 import { isWrittenDown } from '#server/domains/voice/public/sound.ts';
-import type { ChangedMeeting, SummaryPlace } from '#shared/records/meetings.ts';
+import type { ChangedMeeting, SibboMeeting, SummaryPlace } from '#shared/records/meetings.ts';
 import { type MeetingEnd, type MeetingVia, meetingAnnouncementText } from '#shared/vocabulary/meetings.ts';
 import { comingEnd, LONGEST_MS, lastSoundAt, SILENCE_MS } from './coming-end.ts';
-import { type MeetingRow, meetingFor, rowOf, tellOfMeeting } from './meetings.ts';
+import { countedSeconds, type MeetingRow, meetingFor, rowOf, tellOfMeeting } from './meetings.ts';
 import { countMinutes, needMinutes, startCheckFor } from './minutes.ts';
 import { tellOfMinutes } from './news.ts';
 import { momentAgo } from './recorded-time.ts';
@@ -20,37 +20,58 @@ import { writeDownSoon } from './waking.ts';
 
 const hasEnded = () => new Refusal(409, 'conflict', 'This meeting has ended.');
 
-export function startMeeting(
-  member: Member,
-  { place, clientKey }: { place: SummaryPlace | null; clientKey: string },
-): ChangedMeeting {
+type NewMeeting = {
+  place: SummaryPlace | null;
+  /** The same one begins one meeting, however often it comes. */
+  clientKey?: string;
+  source?: SibboMeeting['source'];
+  announcement?: string;
+};
+
+/** Before somebody has Sibbo take notes. */
+export async function needNoteTaker(member: Member): Promise<void> {
   needQimo(member);
-  if (!isWrittenDown())
-    throw new Refusal(409, 'unavailable', 'Nobody can write meetings down on this server.');
-  const { organizationId, membershipId: hostId } = member;
+  if (await isWrittenDown()) return;
+  throw new Refusal(409, 'unavailable', 'Nobody can write meetings down on this server.');
+}
+
+export async function startMeeting(
+  member: Member,
+  { place, clientKey }: Pick<NewMeeting, 'place'> & { clientKey: string },
+): Promise<ChangedMeeting> {
+  await needNoteTaker(member);
   return write(() => {
     const same = get<{ id: string }>(
-      sql`select id from meetings where hostId = ${hostId} and clientKey = ${clientKey}`,
+      sql`select id from meetings where hostId = ${member.membershipId} and clientKey = ${clientKey}`,
     );
-    if (same) return { meeting: meetingFor(same.id) };
-    needMinutes(organizationId);
-    if (place) readableConversation(place.id, member);
-    const id = randomUUID();
-    const startCheck = startCheckFor(organizationId);
-    insert('meetings', {
-      id,
-      organizationId,
-      hostId,
-      clientKey,
-      placeKind: place?.kind,
-      placeId: place?.id,
-      announcement: meetingAnnouncementText,
-      createdAt: now(),
-      timeZone: timezoneOf(organizationId),
-      startCheck: startCheck && JSON.stringify(startCheck),
-    });
-    return { meeting: meetingFor(id) };
+    return { meeting: meetingFor(same?.id ?? beginMeeting(member, { place, clientKey })) };
   });
+}
+
+/** Part of a write. Answers its id. */
+export function beginMeeting(
+  member: Member,
+  { place, clientKey, source = 'in_person', announcement = meetingAnnouncementText }: NewMeeting,
+): string {
+  const { organizationId, membershipId: hostId } = member;
+  needMinutes(organizationId);
+  if (place) readableConversation(place.id, member);
+  const id = randomUUID();
+  const startCheck = startCheckFor(organizationId);
+  insert('meetings', {
+    id,
+    organizationId,
+    hostId,
+    clientKey,
+    placeKind: place?.kind,
+    placeId: place?.id,
+    source,
+    announcement,
+    createdAt: now(),
+    timeZone: timezoneOf(organizationId),
+    startCheck: startCheck && JSON.stringify(startCheck),
+  });
+  return id;
 }
 
 /** Everybody in the room has heard it: from now on what is recorded counts. */
@@ -141,7 +162,7 @@ export function countSound(meetingId: string): void {
   if (!meeting.endedAt) return;
   const { seconds = 0 } =
     get<{ seconds: number }>(
-      sql`select total(seconds) as seconds from meetingPieces where meetingId = ${meetingId} and state <> 'dropped'`,
+      sql`select ${countedSeconds} as seconds from meetingPieces where meetingId = ${meetingId} and state <> 'dropped'`,
     ) ?? {};
   if (seconds === 0) return;
   countMinutes(meeting, seconds);

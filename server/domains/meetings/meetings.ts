@@ -88,13 +88,16 @@ type Trouble = {
   nextTryAt: string | null;
 };
 
+/** What several devices, or several people in a call, recorded at once counts once. */
+export const countedSeconds = sql`total(max(0, seconds - doubleSeconds))`;
+
 const ofThis = sql`meetingId = meetings.id`;
 const wholeMeetings = (which: Sql): Sql => sql`
   select meetings.*,
     (select json_group_array(json_object('from', fromAt, 'to', toAt, 'pausedBy', pausedById, 'pausedVia', pausedVia,
         'resumedBy', resumedById, 'resumedVia', resumedVia) order by fromAt)
       from meetingPauses where ${ofThis}) as pauses,
-    (select total(seconds) from meetingPieces where ${ofThis} and state <> 'dropped') as seconds,
+    (select ${countedSeconds} from meetingPieces where ${ofThis} and state <> 'dropped') as seconds,
     (select max(toAt) from meetingPieces where ${ofThis} and state = 'waiting') as waitingTo,
     (select count(*) from meetingPieces where ${ofThis} and state = 'waiting' and failures = 0) as pending,
     (select count(*) from meetingPieces where ${ofThis} and state = 'waiting' and failures > 0) as retrying,
@@ -204,13 +207,14 @@ type SummaryRow = Record<
   status: MeetingSummary['status'];
   sample: number;
   editedByHost: number;
+  revision: number;
   approvedAt: string | null;
 };
 
 export function summaryOf(meetingId: string): MeetingSummary | null {
   const row = get<SummaryRow>(sql`select * from meetingSummaries where meetingId = ${meetingId}`);
   if (!row) return null;
-  const { id, status, engine, approvedAt, createdAt } = row;
+  const { id, status, engine, revision, approvedAt, createdAt } = row;
   return {
     id,
     meetingId,
@@ -218,6 +222,7 @@ export function summaryOf(meetingId: string): MeetingSummary | null {
     body: JSON.parse(row.body) as MeetingSummary['body'],
     engine: { name: engine, sample: row.sample === 1 },
     editedByHost: row.editedByHost === 1,
+    revision,
     approvedAt,
     postable: row.sample === 0,
     createdAt,
@@ -230,7 +235,7 @@ export function summaryOf(meetingId: string): MeetingSummary | null {
 /** More of them than anybody reads are not sent with each look at the meeting. */
 const MOST_NOTES = 500;
 
-function notesOf({ id, endedAt, createdAt }: MeetingRow): LiveNotes | null {
+export function notesOf({ id, endedAt, createdAt }: MeetingRow): LiveNotes | null {
   const notes = all<LiveNotes['items'][number] & { sample: number }>(
     sql`select * from (
           select notes.n, notes.label, notes.text, lines.pieceSeq as seq, notes.at, notes.sample

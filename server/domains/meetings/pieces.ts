@@ -1,6 +1,6 @@
 /** Sound as it comes in. A piece is kept before its recorder hears that it may forget it. */
 import { now, nowInMs } from '#server/core/clock.ts';
-import { get, insert, sql, update } from '#server/core/database.ts';
+import { all, get, insert, sql, update } from '#server/core/database.ts';
 import { keepFile, removeFile } from '#server/core/files.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { uploadOf } from '#server/core/requests/bodies.ts';
@@ -9,49 +9,89 @@ import type { AudioPieceHeaders } from '#shared/rules/meetings.ts';
 import { LONGEST_MS } from './coming-end.ts';
 import { countSound, goOnAfterSilence, pausesOf } from './life.ts';
 import { type MeetingRow, meetingFor, rowOf, tellOfMeeting } from './meetings.ts';
-import { isAfterEnd, isWhollyPaused, recordedSpan, type Span } from './recorded-time.ts';
+import { coveredMs, isAfterEnd, isWhollyPaused, recordedSpan, type Span } from './recorded-time.ts';
 import { writeDownSoon } from './waking.ts';
 
 /** Ten seconds take 40 KB. One that went on longer, as phones may let it, has its room too. */
 const MOST_BYTES = 8 * 1024 * 1024;
 
-export async function takePiece(
-  { id, organizationId }: MeetingRow,
-  headers: AudioPieceHeaders,
+/** What is known of a piece of sound before it comes. */
+export type SentSound = {
+  seq: number;
+  seconds: number;
+  /** How long ago it ended; absent where its sender cannot tell. */
+  secondsAgo?: number | undefined;
+  /** Its media type. */
+  type: string;
+  /** The meeting is being recorded at this moment. */
+  isGoingOn: boolean;
+  /** Several devices may record one meeting, and each has numbers of its own. */
+  device?: string | undefined;
+  /** In a call each piece is of one person. It is written down by itself, and its lines stand under their name. */
+  speaker?: Speaker;
+};
+
+/** `from`: when they began to talk, in milliseconds. */
+export type Speaker = { label: string; personId: string | null; from: number };
+
+export const takePiece = (meeting: MeetingRow, headers: AudioPieceHeaders, request: Request) =>
+  keepPiece(
+    meeting,
+    {
+      seq: headers['x-audio-seq'],
+      seconds: headers['x-audio-seconds'],
+      secondsAgo: headers['x-audio-ago'],
+      type: headers['content-type'],
+      isGoingOn: headers['x-audio-going-on'] !== undefined,
+      device: headers['x-audio-device'],
+    },
+    request,
+  );
+
+export async function keepPiece(
+  { id, organizationId }: Pick<MeetingRow, 'id' | 'organizationId'>,
+  sound: SentSound,
   request: Request,
 ): Promise<SentPiece> {
-  const { 'x-audio-seq': seq, 'x-audio-seconds': seconds, 'x-audio-ago': secondsAgo } = headers;
+  const { seq: sentSeq, seconds, isGoingOn, device = null, speaker } = sound;
   // What follows may take long on a slow line, and changes nothing about when it was recorded.
   const arrivedAt = nowInMs();
-  return keepFile(uploadOf(request, MOST_BYTES), { organizationId, name: `meeting-${seq}` }, (file) => {
+  return keepFile(uploadOf(request, MOST_BYTES), { organizationId, name: `meeting-${sentSeq}` }, (file) => {
     const meeting = rowOf(id);
-    const isGoingOn = headers['x-audio-going-on'] !== undefined;
     update('meetings', { goingOnAt: isGoingOn ? now() : null, toldCommand: null }, sql`id = ${id}`);
     const answer = (status: SentPiece['result']['status']): SentPiece => ({
-      result: { status, seq, ...(meeting.toldCommand && { command: meeting.toldCommand }) },
+      result: { status, seq: sentSeq, ...(meeting.toldCommand && { command: meeting.toldCommand }) },
       meeting: meetingFor(id),
     });
-    const isKnown = get(sql`select 1 from meetingPieces where meetingId = ${id} and seq = ${seq}`);
-    if (isKnown) {
+    if (spanOf(id, device, sentSeq)) {
       removeFile(file.id);
       return answer('duplicate');
     }
-    const span = recordedSpan(
-      { seq, seconds, secondsAgo },
-      { now: arrivedAt, createdAt: Date.parse(meeting.createdAt), before: spanOf(id, seq - 1) },
-    );
+    const span = speaker
+      ? // Between what somebody says nothing is recorded, so no piece follows another at once.
+        { from: speaker.from, to: speaker.from + seconds * 1000 }
+      : recordedSpan(sound, {
+          now: arrivedAt,
+          createdAt: Date.parse(meeting.createdAt),
+          before: spanOf(id, device, sentSeq - 1),
+        });
     needCounting(meeting, span);
     const isDropped = isWhollyPaused(span, pausesOf(id));
     if (isDropped) removeFile(file.id);
     insert('meetingPieces', {
       meetingId: id,
-      seq,
+      seq: freeSeq(id, sentSeq),
+      sentSeq,
+      device,
       state: isDropped ? 'dropped' : 'waiting',
       fileId: isDropped ? null : file.id,
-      type: headers['content-type'],
+      type: sound.type,
       fromAt: new Date(span.from).toISOString(),
       toAt: new Date(span.to).toISOString(),
       seconds,
+      doubleSeconds: recordedByOthers(id, span, { device, speaker: speaker?.label ?? null }),
+      speaker: speaker?.label,
+      speakerId: speaker?.personId,
     });
     if (isGoingOn) goOnAfterSilence(meeting);
     update('meetings', { pieceAt: now() }, sql`id = ${id}`);
@@ -62,20 +102,46 @@ export async function takePiece(
   });
 }
 
-function spanOf(meetingId: string, seq: number): Span | undefined {
-  const piece = get<{ fromAt: string; toAt: string }>(
-    sql`select fromAt, toAt from meetingPieces where meetingId = ${meetingId} and seq = ${seq}`,
+type Kept = { fromAt: string; toAt: string };
+const asSpan = ({ fromAt, toAt }: Kept): Span => ({ from: Date.parse(fromAt), to: Date.parse(toAt) });
+
+function spanOf(meetingId: string, device: string | null, sentSeq: number): Span | undefined {
+  const piece = get<Kept>(
+    sql`select fromAt, toAt from meetingPieces
+        where meetingId = ${meetingId} and device is ${device} and coalesce(sentSeq, seq) = ${sentSeq}`,
   );
-  return piece && { from: Date.parse(piece.fromAt), to: Date.parse(piece.toAt) };
+  return piece && asSpan(piece);
+}
+
+/** Its own number, unless another device was quicker with the same one. */
+function freeSeq(meetingId: string, sentSeq: number): number {
+  const inMeeting = sql`from meetingPieces where meetingId = ${meetingId}`;
+  const isTaken = get(sql`select 1 ${inMeeting} and seq = ${sentSeq}`) !== undefined;
+  if (!isTaken) return sentSeq;
+  return (get<{ last: number }>(sql`select max(seq) as last ${inMeeting}`)?.last ?? 0) + 1;
+}
+
+function recordedByOthers(
+  meetingId: string,
+  span: Span,
+  { device, speaker }: { device: string | null; speaker: string | null },
+): number {
+  const [from, to] = [new Date(span.from).toISOString(), new Date(span.to).toISOString()];
+  const others = all<Kept>(
+    sql`select fromAt, toAt from meetingPieces
+        where meetingId = ${meetingId} and fromAt < ${to} and toAt > ${from} and state <> 'dropped'
+          and (device is not ${device} or speaker is not ${speaker})`,
+  );
+  return coveredMs(span, others.map(asSpan)) / 1000;
 }
 
 /** What was recorded before a meeting ended belongs to it, however late it comes. */
-function needCounting({ announcedAt, endedAt, endedBy, audioDeletedAt }: MeetingRow, span: Span): void {
+function needCounting({ announcedAt, endedAt, endedBy, transcriptDeletedAt }: MeetingRow, span: Span): void {
   if (!announcedAt)
     throw new Refusal(409, 'conflict', 'Nobody has announced this recording, so it has ended.');
   // Fifteen minutes without a line look like silence, so what follows may still be part of it.
   const end =
     endedBy === 'silence' ? Date.parse(announcedAt) + LONGEST_MS : Date.parse(endedAt ?? '') || null;
-  if (!isAfterEnd(span, end) && !audioDeletedAt) return;
+  if (!isAfterEnd(span, end) && !transcriptDeletedAt) return;
   throw new Refusal(409, 'conflict', 'This meeting has ended.');
 }

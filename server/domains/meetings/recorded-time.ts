@@ -38,6 +38,16 @@ export function recordedSpan(
   return { from: begins, to: begins + length };
 }
 
+/** How much of it the others cover together. */
+export function coveredMs({ from, to }: Span, others: readonly Span[]): number {
+  let [covered, reached] = [0, from];
+  for (const other of others.toSorted((one, next) => one.from - next.from)) {
+    covered += Math.max(0, Math.min(other.to, to) - Math.max(other.from, reached));
+    reached = Math.max(reached, other.to);
+  }
+  return covered;
+}
+
 /** Whether nobody wanted this moment to be recorded. */
 export const isPausedAt = (moment: number, pauses: readonly Pause[]): boolean =>
   pauses.some(

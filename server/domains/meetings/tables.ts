@@ -108,4 +108,31 @@ export const meetingTables: TableChanges = {
   ) strict, without rowid;`,
   'what became of a spoken command': `
   alter table meetings add column toldCommand text;     -- until the recorder has heard it`,
+  'whose a piece of sound is': `
+  alter table meetingPieces add column device text;     -- several may record one meeting, each with numbers of its own
+  alter table meetingPieces add column sentSeq integer;     -- its number there
+  alter table meetingPieces add column doubleSeconds real not null default 0;     -- so much of it others have recorded, too
+  alter table meetingPieces add column speaker text;     -- in calls each piece is of one person
+  alter table meetingPieces add column speakerId text references memberships on delete set null;
+  alter table meetingLines add column toAt text;     -- when its words ended
+  alter table meetings add column speakersTo integer not null default -1;     -- the last line of which it was asked who said it`,
+  'Sibbo in calls and presentations': `
+  create table listenings (
+    meetingId text primary key references meetings on delete cascade,
+    callId text references calls on delete cascade,
+    presentationId text references presentations on delete cascade,
+    listen text not null,                     -- app: the host's own device; server
+    quietSince text,                          -- whoever listens has told that it has stopped
+    awaitsWord integer not null default 1     -- everybody has to hear that it listens, before it does
+  ) strict, without rowid;
+  create index listeningsOfCall on listenings (callId);
+  create index listeningsOfPresentation on listenings (presentationId);
+  create table listeningSessions (            -- each time that a device begins to listen; the latest one counts
+    id integer primary key autoincrement,
+    meetingId text not null references meetings on delete cascade,
+    session text not null unique,
+    startedAt text not null,
+    endedAt text
+  ) strict;
+  create index sessionsOfListening on listeningSessions (meetingId);`,
 };

@@ -1,11 +1,14 @@
 import { execFileSync } from 'node:child_process';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { all, sql } from '#server/core/database.ts';
+import { nowInMs } from '#server/core/clock.ts';
+import { all, sql, update, write } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
 import { startSpeechServer } from '#server/outside/speech/speech-server.ts';
 import { hearTones, speakTones, toneName } from '#server/outside/speech/tones.ts';
 import type { ChangedMeeting, MeetingLive } from '#shared/records/meetings.ts';
+import { rowOf } from './meetings.ts';
+import { keepPiece } from './pieces.ts';
 import { quietPlace } from './quiet-place.ts';
 import { commandIn } from './spoken-commands.ts';
 import { allWrittenDown, goOnWritingDown } from './writing-down.ts';
@@ -109,6 +112,83 @@ test('what comes late stands where it was said, and what was said in a pause doe
   await press('end');
   await allWrittenDown();
   expect(said()).toEqual([...tones(0, 10), ...tones(20, 30)]);
+});
+
+test('where two devices record one room, each word is there once and each minute counts once', async () => {
+  const { press, send, said, live } = await begin();
+  passTime(60_000);
+  const [phone, laptop] = ['the phone', 'the laptop'].map((device) => ({ 'x-audio-device': device }));
+  const began = performance.now();
+  const piece = (seq: number, from: number, device = {}) => {
+    const sound = recorded(from, from + 10);
+    return send(seq, sound, 10, 50 - from + (performance.now() - began) / 1000, device);
+  };
+  // The laptop took over while the phone had no line; both call a piece their third.
+  await piece(3, 0, phone);
+  await allWrittenDown();
+  await piece(3, 15, laptop);
+  await allWrittenDown();
+  await piece(4, 10, phone);
+  await piece(3, 15, laptop);
+  await press('end');
+  await allWrittenDown();
+  expect(said()).toEqual(tones(0, 25));
+  expect(Math.round((await live()).meeting.billableSeconds)).toBe(25);
+});
+
+test('after the end an engine that can tells who spoke, by one recording of all of it', async () => {
+  const isAnn = (tone: string) => [0, 1, 2, 3, 8, 9, 10, 11].includes(Number(tone.slice(1)));
+  settings.speech.model = 'one that tells speakers apart';
+  speech.hear(
+    (samples, rate) =>
+      hearTones(samples, rate).map((heard) => ({ ...heard, speaker: isAnn(heard.text) ? 'B' : 'A' })),
+    { tellsSpeakers: true },
+  );
+  const { id, press, send } = await begin();
+  passTime(60_000);
+  await send(1, recorded(0, 6), 6, 50);
+  // Somebody paused it meanwhile.
+  await send(20, recorded(6, 12), 6, 30);
+  await press('end');
+  await allWrittenDown();
+  speech.hear(hearTones);
+  const lines = all<{ text: string; label: string }>(
+    sql`select text, label from meetingLines where meetingId = ${id} order by at`,
+  );
+  expect(lines).toEqual(
+    tones(0, 12).map((text) => ({ text, label: isAnn(text) ? 'Speaker 1' : 'Speaker 2' })),
+  );
+});
+
+test('in a call each piece stands under the name of whoever spoke, also where two speak at once', async () => {
+  const { id, press } = await begin();
+  write(() => update('meetings', { source: 'varno_call' }, sql`id = ${id}`));
+  passTime(60_000);
+  const say = (seq: number, from: number, secondsAgo: number, label: string) =>
+    keepPiece(
+      rowOf(id),
+      {
+        seq,
+        seconds: 4,
+        type: 'audio/webm',
+        isGoingOn: true,
+        speaker: {
+          label,
+          personId: label === 'Ann Lee' ? ann.membershipId : null,
+          from: nowInMs() - (secondsAgo + 4) * 1000,
+        },
+      },
+      new Request('http://here/', { method: 'POST', body: recorded(from, from + 4) }),
+    );
+  await say(1, 0, 40, 'Ann Lee');
+  await say(2, 20, 38, 'Bo');
+  await press('end');
+  await allWrittenDown();
+  const lines = all<{ text: string; label: string }>(
+    sql`select text, label from meetingLines where meetingId = ${id} order by at, seq`,
+  );
+  const by = (name: string) => lines.flatMap(({ text, label }) => (label === name ? text : []));
+  expect([by('Ann Lee'), by('Bo')]).toEqual([tones(0, 4), tones(20, 24)]);
 });
 
 test('sound that nobody can read is told of, and the rest is there', async () => {

@@ -3,27 +3,23 @@
  * is quiet; what is left over waits for the next piece. What waits is in the database, so it goes on after the server has stopped.
  */
 import { fromNow, now, nowInMs } from '#server/core/clock.ts';
-import { all, get, insert, run, sql, update, write } from '#server/core/database.ts';
-import { pathOf } from '#server/core/files.ts';
+import { all, get, run, sql, update, write } from '#server/core/database.ts';
 import { onceThereIsRoom } from '#server/core/no-room.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import {
   type HeardPart,
   hasSpeechEngine,
   SAMPLE_RATE,
-  samplesOf,
   wordsFor,
   writeDownSamples,
 } from '#server/domains/voice/public/sound.ts';
-import { MEETING_LIMITS as limits } from '#shared/vocabulary/meetings.ts';
-import { countSound, hearLate, pauseAt, pausesOf } from './life.ts';
+import { type JoinedSound, joined, type KeptPiece, soundOf } from './joined-sound.ts';
+import { countSound, pausesOf } from './life.ts';
 import { type MeetingRow, rowOf, tellOfMeeting } from './meetings.ts';
 import { isSilence, loudness, quietPlace } from './quiet-place.ts';
-import { isAfterEnd, isPausedAt } from './recorded-time.ts';
-import { sharedBy } from './seam.ts';
-import { commandIn } from './spoken-commands.ts';
-import { beginNotes } from './summary/notes.ts';
-import { beginSummary } from './summary/summarizing.ts';
+import { keepLines } from './said-lines.ts';
+import { allToldApart, isTellingApart, isToldBySpeaker, tellSpeakersApart } from './speakers.ts';
+import { beginSummary, hasHostsSummary } from './summary/summarizing.ts';
 import { wakeWith, writeDownSoon } from './waking.ts';
 
 /** Meetings at once. */
@@ -34,23 +30,10 @@ const LONGEST_S = 30;
 const SAME_RUN_MS = 1500;
 /** When nothing follows, the rest is written down, too. */
 const REST_MS = 15_000;
-/** Phones may let a piece go on for longer. */
-const LONGEST_PIECE_S = 600;
 const MOST_PIECES = 12;
 const FIRST_RETRY_MS = 15_000;
 const MOST_FAILURES = 8;
 const SAMPLE = 'These are sample words, since talking is not set up here yet.';
-
-type Piece = {
-  seq: number;
-  fileId: string | null;
-  type: string;
-  fromAt: string;
-  toAt: string;
-  writtenMs: number;
-  failures: number;
-  notBefore: string | null;
-};
 
 const wanted = new Set<string>();
 const busy = new Map<string, Promise<void>>();
@@ -81,9 +64,9 @@ export function goOnWritingDown(): () => void {
 
 /** Resolves once nothing is being written down. */
 export async function allWrittenDown(): Promise<void> {
-  while (busy.size > 0) {
+  while (busy.size > 0 || isTellingApart()) {
     // oxlint-disable-next-line no-await-in-loop -- each may begin the next
-    await Promise.all(busy.values());
+    await Promise.all([...busy.values(), allToldApart()]);
   }
 }
 
@@ -132,7 +115,7 @@ async function writeDownNext(meetingId: string): Promise<boolean> {
     wakeLater(meetingId, Date.parse(first.notBefore) - nowInMs());
     return false;
   }
-  const sound = await joined(meetingId, pieces);
+  const sound = await readSound(meetingId, pieces);
   if (!sound) return true;
   const mayGoOn = mayFollow(meeting, pieces);
   const cut = mayGoOn
@@ -154,7 +137,12 @@ async function writeDownNext(meetingId: string): Promise<boolean> {
   const isSample = !hasSpeechEngine() && !isSilence(levels);
   await onceThereIsRoom(() =>
     write(() => {
-      keep(meetingId, { ...sound, cut }, isSample ? [{ text: SAMPLE, from: 0 }] : heard, isSample);
+      keepLines(
+        meetingId,
+        { ...sound, cut },
+        isSample ? [{ text: SAMPLE, from: 0, to: 1 }] : heard,
+        isSample,
+      );
     }),
   );
   if (mayGoOn) wakeLater(meetingId, REST_MS);
@@ -167,12 +155,15 @@ const wordsOf = ({ organizationId, hostId }: MeetingRow) => [
   ...wordsFor({ organizationId, membershipId: hostId }),
 ];
 
-/** The oldest pieces that nobody has written down, up to a gap. */
-function nextRun(meetingId: string): Piece[] {
-  const pieces = all<Piece>(
+/** The oldest pieces that nobody has written down, of one device and up to a gap. In a call each stands for itself. */
+function nextRun(meetingId: string): KeptPiece[] {
+  const waiting = all<KeptPiece>(
     sql`select * from meetingPieces where meetingId = ${meetingId} and state = 'waiting'
         order by fromAt, seq limit ${MOST_PIECES}`,
   );
+  const [first] = waiting;
+  if (!first || first.speaker !== null) return waiting.slice(0, 1);
+  const pieces = waiting.filter(({ device }) => device === first.device);
   const gap = pieces.findIndex(({ fromAt }, place) => {
     const before = pieces[place - 1];
     return before !== undefined && Date.parse(fromAt) - Date.parse(before.toAt) > SAME_RUN_MS;
@@ -181,67 +172,49 @@ function nextRun(meetingId: string): Piece[] {
 }
 
 /** Whether the next piece may go on in the middle of a word. */
-function mayFollow({ id, endedAt }: MeetingRow, pieces: readonly Piece[]): boolean {
+function mayFollow({ id, endedAt, pieceAt }: MeetingRow, pieces: readonly KeptPiece[]): boolean {
   const last = pieces.at(-1);
-  if (!last || endedAt || pausesOf(id).some(({ to }) => to === null)) return false;
+  if (!last || last.speaker !== null || endedAt || pausesOf(id).some(({ to }) => to === null)) return false;
   const later = get(
-    sql`select 1 from meetingPieces where meetingId = ${id} and state = 'waiting' and fromAt > ${last.fromAt}`,
+    sql`select 1 from meetingPieces
+        where meetingId = ${id} and state = 'waiting' and fromAt > ${last.fromAt} and device is ${last.device}`,
   );
-  const arrival = get<{ pieceAt: string | null }>(sql`select pieceAt from meetings where id = ${id}`);
-  const isRecent = Date.parse(arrival?.pieceAt ?? '') > nowInMs() - REST_MS;
-  return !later && isRecent;
+  return !later && Date.parse(pieceAt ?? '') > nowInMs() - REST_MS;
 }
 
-type Sound = {
-  samples: Int16Array<ArrayBuffer>;
-  /** Where each piece begins in it. */
-  parts: { piece: Piece; start: number; length: number }[];
-};
-
 /** Null where one of them cannot be read, which is then known. */
-async function joined(meetingId: string, pieces: readonly Piece[]): Promise<Sound | null> {
-  const read: Int16Array[] = [];
+async function readSound(meetingId: string, pieces: readonly KeptPiece[]): Promise<JoinedSound | null> {
+  const sounds: Int16Array[] = [];
   for (const piece of pieces) {
     try {
       // oxlint-disable-next-line no-await-in-loop -- one program at a time for each meeting
-      const samples = await soundOf(piece);
-      read.push(samples.subarray(Math.round((piece.writtenMs / 1000) * SAMPLE_RATE)));
-      // The file tells how long it is, whatever its sender says.
-      const seconds = samples.length / SAMPLE_RATE;
-      write(() => update('meetingPieces', { seconds }, isPiece(meetingId, piece)));
+      sounds.push(await soundOf(piece));
     } catch (error) {
       // oxlint-disable-next-line no-await-in-loop
       await onceThereIsRoom(() => write(() => giveUp(meetingId, piece, 'audio_unreadable', error)));
       return null;
     }
   }
-  read.forEach((own, place) => {
-    const next = read[place + 1];
-    const shared = next ? sharedBy(own, next, SAMPLE_RATE) : 0;
-    if (shared > 0) read[place] = own.subarray(0, Math.max(0, own.length - shared));
-  });
-  const samples = new Int16Array(read.reduce((sum, { length }) => sum + length, 0));
-  let start = 0;
-  const parts = pieces.map((piece, place) => {
-    const own = read[place] ?? new Int16Array();
-    samples.set(own, start);
-    const part = { piece, start, length: own.length };
-    start += own.length;
-    return part;
-  });
-  return { samples, parts };
+  // The files tell how long they are, whatever their sender says.
+  await onceThereIsRoom(() =>
+    write(() =>
+      pieces.forEach((piece, place) =>
+        update(
+          'meetingPieces',
+          { seconds: (sounds[place]?.length ?? 0) / SAMPLE_RATE },
+          isPiece(meetingId, piece),
+        ),
+      ),
+    ),
+  );
+  return joined(pieces, sounds);
 }
 
-async function soundOf({ fileId, type }: Piece): Promise<Int16Array> {
-  if (!fileId) throw new Error('Its sound is not here any more.');
-  return samplesOf(pathOf(fileId), type, LONGEST_PIECE_S);
-}
-
-const isPiece = (meetingId: string, { seq }: Pick<Piece, 'seq'>) =>
+const isPiece = (meetingId: string, { seq }: Pick<KeptPiece, 'seq'>) =>
   sql`meetingId = ${meetingId} and seq = ${seq}`;
 
 /** Part of a write. */
-function giveUp(meetingId: string, piece: Piece, reason: string | null, error: unknown): void {
+function giveUp(meetingId: string, piece: KeptPiece, reason: string | null, error: unknown): void {
   const why = error instanceof Error ? error.message.slice(0, 200).toWellFormed() : 'unknown';
   update(
     'meetingPieces',
@@ -252,7 +225,7 @@ function giveUp(meetingId: string, piece: Piece, reason: string | null, error: u
 }
 
 /** Part of a write: the engine has no time, or is away. */
-function tryLater(meetingId: string, pieces: readonly Piece[], error: unknown): void {
+function tryLater(meetingId: string, pieces: readonly KeptPiece[], error: unknown): void {
   if (!(error instanceof Refusal)) console.error(error);
   for (const piece of pieces) {
     if (piece.failures + 1 >= MOST_FAILURES) giveUp(meetingId, piece, null, error);
@@ -263,96 +236,14 @@ function tryLater(meetingId: string, pieces: readonly Piece[], error: unknown): 
   }
 }
 
-/** Part of a write. `from` of what was heard: seconds in the joined sound. */
-function keep(
-  meetingId: string,
-  { parts, cut }: Sound & { cut: number },
-  heard: readonly HeardPart[],
-  isSample: boolean,
-): void {
-  const meeting = rowOf(meetingId);
-  const momentOf = ({ from }: HeardPart) => {
-    const sample = Math.min(from * SAMPLE_RATE, cut - 1);
-    const part = parts.findLast(({ start }) => start <= sample) ?? parts[0];
-    if (!part) throw new Error('There is no sound.');
-    const { piece, start } = part;
-    const at = Date.parse(piece.fromAt) + piece.writtenMs + ((sample - start) / SAMPLE_RATE) * 1000;
-    return { at, pieceSeq: piece.seq };
-  };
-  const said = heard.map((one) => ({ ...one, ...momentOf(one) }));
-  for (const { text, at } of said) obey(meeting, text, at);
-  const pauses = pausesOf(meetingId);
-  const end = meeting.endedBy === 'silence' ? null : Date.parse(meeting.endedAt ?? '') || null;
-  const counting = said.filter(({ at }) => !isPausedAt(at, pauses) && !isAfterEnd({ from: at }, end));
-  const added = addLines(meetingId, counting, isSample);
-  for (const { piece, start, length } of parts) {
-    if (start + length <= cut) update('meetingPieces', { state: 'written' }, isPiece(meetingId, piece));
-    else if (start < cut) {
-      const writtenMs = piece.writtenMs + Math.round(((cut - start) / SAMPLE_RATE) * 1000);
-      update('meetingPieces', { writtenMs }, isPiece(meetingId, piece));
-    }
-  }
-  const last = counting.at(-1);
-  if (!last) return;
-  const heardAt = new Date(last.at).toISOString();
-  run(sql`update meetings set heardAt = max(coalesce(heardAt, ''), ${heardAt}) where id = ${meetingId}`);
-  hearLate(meeting, heardAt);
-  if (added > 0) {
-    beginNotes(meetingId);
-    tellOfMeeting(meeting);
-  }
-}
-
-type Said = HeardPart & { at: number; pieceSeq: number };
-
-function addLines(meetingId: string, said: readonly Said[], isSample: boolean): number {
-  const { next, count } = get<{ next: number; count: number }>(
-    sql`select coalesce(max(seq) + 1, 0) as next, count(*) as count from meetingLines where meetingId = ${meetingId}`,
-  ) ?? { next: 0, count: 0 };
-  // One sample tells enough.
-  const kept = isSample && count > 0 ? [] : said.slice(0, limits.lines - count);
-  kept.forEach(({ text, at, pieceSeq }, place) =>
-    insert('meetingLines', {
-      meetingId,
-      seq: next + place,
-      at: new Date(at).toISOString(),
-      pieceSeq,
-      text: text.slice(0, limits.line).toWellFormed(),
-      label: 'Speaker',
-      sample: isSample,
-    }),
-  );
-  return kept.length;
-}
-
-/** Part of a write: somebody in the room spoke to Sibbo. */
-function obey(meeting: MeetingRow, text: string, at: number): void {
-  const spoken = commandIn(text);
-  if (!spoken) return;
-  const { id, hostId, endedAt } = meeting;
-  if (spoken.command === 'pause' && !endedAt) {
-    // The words themselves still count.
-    pauseAt(meeting, at + 1, { by: hostId, via: 'voice' });
-    update('meetings', { toldCommand: 'paused' }, sql`id = ${id}`);
-  }
-  // Only a tap lets a meeting in a room go on.
-  if (spoken.command === 'resume') update('meetings', { toldCommand: 'ignored_in_person' }, sql`id = ${id}`);
-  if (spoken.command === 'mark') {
-    update('meetings', { toldCommand: 'marked' }, sql`id = ${id}`);
-    const { n } = get<{ n: number }>(
-      sql`select coalesce(max(n), 0) + 1 as n from meetingNotes where meetingId = ${id}`,
-    ) ?? { n: 1 };
-    const note = text.slice(0, 2000).toWellFormed();
-    insert('meetingNotes', { meetingId: id, n, label: 'marked', text: note, at: new Date(at).toISOString() });
-  }
-}
-
 /** Part of a write: no sound of it waits. */
 function allIsWritten(meetingId: string): void {
-  const { endedAt, summaryStatus } = rowOf(meetingId);
-  if (!endedAt || summaryStatus !== 'pending') return;
+  const meeting = rowOf(meetingId);
+  if (!meeting.endedAt || meeting.summaryStatus !== 'pending') return;
   countSound(meetingId);
-  beginSummary(meetingId);
+  // What the host has read or changed keeps its names.
+  if (hasHostsSummary(meetingId) || isToldBySpeaker(meeting)) beginSummary(meetingId);
+  else tellSpeakersApart(meetingId);
 }
 
 /** Part of a write: the host presses “Try again”. */

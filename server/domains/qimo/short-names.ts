@@ -5,7 +5,7 @@
 
 const ID = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/i;
 /** Fields that tell which record is meant. Everything else is text, and an id in there is a stranger's. */
-const TELLS_WHICH = /^(?:ids?|ref|assignee|cited)$|Ids?$/;
+const TELLS_WHICH = /^(?:ids?|ref|assignee|cited|with)$|Ids?$/;
 const SHORT = /^[a-z]\d{1,4}$/;
 /** Bounded, or a long text without an end would take for ever. */
 const ADDRESS = /[^\s@<>()[\]",;:'`|]{1,64}@(?:[\p{L}\p{N}-]{1,63}\.){1,8}[\p{L}\p{N}-]{2,63}/gu;

@@ -1,13 +1,19 @@
 /** Writes down what a recording says, with the speech engine of the settings. */
+import { once } from 'node:events';
 import { openAsBlob } from 'node:fs';
 import { stat } from 'node:fs/promises';
+import http from 'node:http';
+import https from 'node:https';
+import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
+import { json } from 'node:stream/consumers';
 import { hasProgram, runProgram } from '#server/core/files/programs.ts';
 import { withTemporaryFolder } from '#server/core/files.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { onLoopback, settings } from '#server/core/settings.ts';
 import type { Transcript, VoiceWord } from '#shared/records/voice.ts';
 import { spellBySound } from '#shared/texts/whole-words.ts';
+import { waveFile } from './public/wave.ts';
 
 type Recording = {
   /** Its media type. */
@@ -68,35 +74,54 @@ const FORMATS: Partial<Record<string, string>> = {
 };
 
 const CONVERT_MS = 60_000;
-export const HEAD_BYTES = 44;
+const HEAD_BYTES = 44;
 const BYTES_PER_SECOND = 2 * 16_000;
 const words = (text: string) => text.split(' ');
 
-/** Makes what every engine takes, and answers how many seconds it lasts. */
-export async function convert(
+type Wanted = Pick<Recording, 'type' | 'most'>;
+
+/** Has ffmpeg make what every engine takes. */
+async function read(
   path: string,
-  { type, most }: Pick<Recording, 'type' | 'most'>,
-  folder: string,
-  to: string,
-): Promise<number> {
+  { type, most }: Wanted,
+  to: readonly string[],
+  more: { folder: string; take?: (bytes: Buffer) => void },
+): Promise<void> {
   const format = FORMATS[type.split(';')[0]?.trim().toLowerCase() ?? ''];
   if (!format) throw new Refusal(415, 'unknown_format', 'Recordings of this kind cannot be read.');
   const parameters = [
     ...words(`-nostdin -v error -threads 1 -protocol_whitelist file -f ${format} -i`),
     `file:${resolve(path)}`,
     ...words(`-map 0:a:0 -t ${most + 2 * LATE_SECONDS} -ac 1 -ar 16000 -c:a pcm_s16le`),
-    ...words('-map_metadata -1 -fflags +bitexact -f wav'),
-    to,
+    ...to,
   ];
   const signal = new AbortController().signal;
   try {
-    await runProgram('ffmpeg', parameters, { most: CONVERT_MS, signal, folder, isAwaited: true });
+    await runProgram('ffmpeg', parameters, { most: CONVERT_MS, signal, isAwaited: true, ...more });
   } catch (error) {
     console.warn(`A recording cannot be read. ${error}`);
     throw new Refusal(422, 'unreadable', 'That recording could not be read. Try again.');
   }
+}
+
+/** Answers how many seconds it lasts. */
+async function convert(path: string, wanted: Wanted, folder: string, to: string): Promise<number> {
+  await read(path, wanted, [...words('-map_metadata -1 -fflags +bitexact -f wav'), to], { folder });
   const { size } = await stat(to);
   return Math.round(((size - HEAD_BYTES) / BYTES_PER_SECOND) * 10) / 10;
+}
+
+/** All samples of a recording. Nothing of it is written anywhere, so a full disk does not make it unreadable. */
+export async function samplesIn(path: string, wanted: Wanted): Promise<Int16Array<ArrayBuffer>> {
+  const parts: Buffer[] = [];
+  await read(path, wanted, words('-f s16le -'), { folder: tmpdir(), take: (bytes) => parts.push(bytes) });
+  const bytes = new Uint8Array(parts.reduce((sum, { length }) => sum + length, 0));
+  let at = 0;
+  for (const part of parts) {
+    bytes.set(part, at);
+    at += part.length;
+  }
+  return new Int16Array(bytes.buffer, 0, Math.floor(bytes.length / 2));
 }
 
 /** Longer than it writes down anything that is allowed, and shorter than pages wait. */
@@ -109,49 +134,118 @@ async function ask(sound: string, known: Recording['words']): Promise<string> {
   return text.trim();
 }
 
-/** `start`: in seconds. */
-type Heard = { text: string; segments?: { text: string; start: number }[] };
+/** `start`, `end`: in seconds. `speaker`: a name that holds within this answer alone. */
+export type HeardSegment = { text: string; start: number; end?: number; speaker?: string };
+type Heard = { text: string; segments?: HeardSegment[] };
 
-/** Engines that were asked when each sentence was said, and know nothing of that. */
-const withoutTimes = new Set<string>();
+/** All but the first tell when each sentence was said; the last one tells speakers apart, and takes no hints. */
+type Form = 'json' | 'verbose_json' | 'diarized_json';
+/** What engines were asked for and do not know. */
+const unknownForms = new Set<string>();
+const nameOf = (form: Form) => `${settings.speech.url} ${settings.speech.model} ${form}`;
+
+const failed = () =>
+  new Refusal(502, 'engine_failed', 'What you said could not be written down just now. Try again.');
 
 export async function askSpeechEngine(
   sound: Blob,
   known: Recording['words'],
   withTimes = false,
 ): Promise<Heard> {
-  const { url, key, model } = settings.speech;
-  const engine = `${url} ${model}`;
-  const asksForTimes = withTimes && !withoutTimes.has(engine);
-  const form = new FormData();
-  form.set('file', sound, 'recording.wav');
-  form.set('model', model);
-  form.set('response_format', asksForTimes ? 'verbose_json' : 'json');
-  const hints = known.map(({ text }) => text).join(', ');
-  if (hints) form.set('prompt', hints.slice(0, MOST_HINTS));
+  const forms: readonly Form[] = withTimes ? ['verbose_json', 'diarized_json', 'json'] : ['json'];
+  const refused: Form[] = [];
+  for (const form of forms) {
+    if (unknownForms.has(nameOf(form))) continue;
+    // oxlint-disable-next-line no-await-in-loop -- each only where the one before is unknown
+    const heard = await askFor(form, sound, known);
+    if (!heard) {
+      refused.push(form);
+      continue;
+    }
+    for (const one of refused) unknownForms.add(nameOf(one));
+    return heard;
+  }
+  throw failed();
+}
+
+/** Null where the engine says that it does not know this form, or cannot read the sound. */
+async function askFor(form: Form, sound: Blob, known: Recording['words']): Promise<Heard | null> {
+  const { url, key } = settings.speech;
   try {
     const response = await fetch(`${url}/v1/audio/transcriptions`, {
       method: 'POST',
       headers: key ? { authorization: `Bearer ${key}` } : {},
-      body: form,
+      body: formWith(form, sound, known),
       signal: AbortSignal.timeout(PATIENCE_MS),
     });
-    if (response.status === 400 && asksForTimes) {
-      withoutTimes.add(engine);
-      return await askSpeechEngine(sound, known);
-    }
+    if (form !== 'json' && isUnknown(response.status)) return null;
     if (!response.ok) throw new Error(`It answered ${response.status}.`);
-    const { text, segments } = (await response.json()) as { text?: unknown; segments?: unknown };
-    if (typeof text !== 'string') throw new Error('It answered no text.');
-    return { text, ...(Array.isArray(segments) && { segments: segments.filter(isSegment) }) };
+    return heardIn(await response.json());
   } catch (error) {
-    if (error instanceof Refusal) throw error;
     console.error(`The speech engine failed. ${error}`);
-    throw new Refusal(502, 'engine_failed', 'What you said could not be written down just now. Try again.');
+    throw failed();
   }
 }
 
-const isSegment = (value: unknown): value is { text: string; start: number } => {
-  const { text, start } = (value ?? {}) as { text?: unknown; start?: unknown };
+const isUnknown = (status: number): boolean => status === 400 || status === 422;
+
+function formWith(response: Form, sound: Blob, known: Recording['words']): FormData {
+  const form = new FormData();
+  form.set('file', sound, `recording.${sound.type.split('/')[1]}`);
+  form.set('model', settings.speech.model);
+  form.set('response_format', response);
+  const hints = known.map(({ text }) => text).join(', ');
+  if (response === 'diarized_json') form.set('chunking_strategy', 'auto');
+  else if (hints) form.set('prompt', hints.slice(0, MOST_HINTS));
+  return form;
+}
+
+function heardIn(answer: unknown): Heard {
+  const { text, segments } = (answer ?? {}) as { text?: unknown; segments?: unknown };
+  if (typeof text !== 'string') throw new Error('It answered no text.');
+  return { text, ...(Array.isArray(segments) && { segments: segments.filter(isSegment).map(asSegment) }) };
+}
+
+const isSegment = (value: unknown): value is HeardSegment => {
+  const { text, start } = (value ?? {}) as Partial<Record<keyof HeardSegment, unknown>>;
   return typeof text === 'string' && typeof start === 'number' && start >= 0;
 };
+
+/** What is not as it should be is left out. */
+function asSegment({ text, start, end, speaker }: HeardSegment): HeardSegment {
+  const isEnd = typeof end === 'number' && end > start;
+  return { text, start, ...(isEnd && { end }), ...(typeof speaker === 'string' && speaker && { speaker }) };
+}
+
+/** Engines tell speakers apart within one answer alone. Whether this one does, a second of silence shows. */
+export async function tellsSpeakersApart(): Promise<boolean> {
+  if (settings.speech.url === '' || unknownForms.has(nameOf('diarized_json'))) return false;
+  const knows = await askFor('diarized_json', waveFile(new Int16Array(16_000), 16_000), []);
+  if (!knows) unknownForms.add(nameOf('diarized_json'));
+  return knows !== null;
+}
+
+/** A whole meeting takes engines many minutes, and `fetch` waits no longer than five. */
+const WHOLE_PATIENCE_MS = 60 * 60_000;
+
+/** Who speaks when in a long recording. */
+export async function speakersIn(sound: Blob): Promise<HeardSegment[]> {
+  const { url, key } = settings.speech;
+  const form = new Response(formWith('diarized_json', sound, []));
+  const type = form.headers.get('content-type') ?? '';
+  const body = Buffer.from(await form.arrayBuffer());
+  const request = (url.startsWith('https:') ? https : http).request(`${url}/v1/audio/transcriptions`, {
+    method: 'POST',
+    headers: {
+      'content-type': type,
+      'content-length': body.length,
+      ...(key && { authorization: `Bearer ${key}` }),
+    },
+    signal: AbortSignal.timeout(WHOLE_PATIENCE_MS),
+  });
+  request.end(body);
+  const [response] = (await once(request, 'response')) as [http.IncomingMessage];
+  const answer = await json(response);
+  if (response.statusCode !== 200) throw new Error(`The speech engine answered ${response.statusCode}.`);
+  return heardIn(answer).segments ?? [];
+}

@@ -2,7 +2,6 @@
 import { createReadStream, existsSync } from 'node:fs';
 import { Readable } from 'node:stream';
 import { Hono } from 'hono';
-import type { z } from 'zod';
 import { now } from '#server/core/clock.ts';
 import { sql, write } from '#server/core/database.ts';
 import { hashOf, newKey } from '#server/core/keys.ts';
@@ -24,8 +23,8 @@ import {
   crmTicketRule,
   newCrmClientRule,
 } from '#shared/rules/crm-exchange.ts';
-import { applyRule } from '#shared/rules/form.ts';
 import { CRM_API, CRM_KEY_PREFIX, type CrmCardKind } from '#shared/vocabulary/crm.ts';
+import { calendars } from './calendars.ts';
 import { clientRecord, seesMoney, soldRecord, summaryOf, topClients } from './clients.ts';
 import {
   changeRecord,
@@ -39,6 +38,13 @@ import {
   recordsOf,
   recordsWhere,
 } from './records.ts';
+import { type Caller, checked, needed, refuse } from './requests.ts';
+import { schedule } from './schedule.ts';
+import { billing } from './work/billing.ts';
+import { clientWork } from './work/clients.ts';
+import { memoryWork } from './work/memories.ts';
+import { once } from './work/once.ts';
+import { taskWork } from './work/tasks.ts';
 
 /** Whether the address is that of the stand-in, which only a server for this very computer has. */
 export const isStandIn = (origin: string): boolean =>
@@ -75,21 +81,13 @@ function asShared(company: string, kind: CrmCardKind, id: string): Shared | unde
   return { company, card, fileName: 'fileName' in found ? found.fileName : null };
 }
 
-const refuse = (status: number, message: string) => new Refusal(status, 'refused', message);
-
-function checked<Value>(rule: z.ZodType<Value>, given: unknown): Value {
-  const result = applyRule(rule, given);
-  if (result.ok) return result.value;
-  throw refuse(422, result.failures.map(({ path, message }) => `${path}: ${message}`).join('; '));
-}
-
-type Caller = { Variables: { company: string; keyId: string } };
 const crm = new Hono<Caller>().basePath(CRM_API);
 
 crm.onError((error, c) => {
   if (!(error instanceof Refusal)) console.error(error);
   const status = error instanceof Refusal ? error.status : 500;
-  return c.json({ error: { message: error.message } }, status as 422);
+  const code = error instanceof Refusal ? error.code : 'internal';
+  return c.json({ error: { code, message: error.message } }, status as 422);
 });
 
 crm.use(async (c, next) => {
@@ -100,6 +98,8 @@ crm.use(async (c, next) => {
   c.set('keyId', key.id);
   return next();
 });
+
+for (const work of [schedule, calendars, clientWork, memoryWork, taskWork, billing]) crm.route('/', work);
 
 crm.put('/connection', async (c) => {
   const { url } = checked(crmHelloRule, await c.req.json());
@@ -158,26 +158,12 @@ crm.post('/search', async (c) => {
 });
 
 crm.post('/clients', async (c) => {
-  const { name, email } = checked(newCrmClientRule, await c.req.json());
-  const company = c.get('company');
-  const onceAs = c.req.header('idempotency-key') ?? null;
-  const id = write(
-    () =>
-      madeAs(company, onceAs) ??
-      keep(
-        'client',
-        {
-          name,
-          kind: 'person',
-          emails: [email],
-          since: now().slice(0, 10),
-          lastActivityAt: now(),
-          lookedAfterBy: null,
-        },
-        { company, onceAs },
-      ),
-  );
-  return c.json(clientRecord(needed('client', id, company)));
+  const { name, kind, email } = checked(newCrmClientRule, await c.req.json());
+  return once(c, ({ make }) => {
+    const about = { since: now().slice(0, 10), lastActivityAt: now(), lookedAfterBy: null };
+    const id = make('client', { ...about, name, kind, emails: email === null ? [] : [email] }, null);
+    return clientRecord(needed('client', id, c.get('company')));
+  });
 });
 
 crm.get('/clients/top', (c) => c.json({ data: topClients(c.get('company')) }));
@@ -271,12 +257,6 @@ crm.put('/emails/:id/outcome', async (c) => {
   });
   return c.json({});
 });
-
-function needed<Of extends 'client' | 'document' | 'email'>(kind: Of, id: string, company: string): Kept<Of> {
-  const found = record(kind, id, company);
-  if (!found) throw refuse(404, 'That is not in Halvo CRM any more.');
-  return found;
-}
 
 function contentOf(id: string): Response {
   const path = contentPath(id);

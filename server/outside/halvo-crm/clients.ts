@@ -23,6 +23,11 @@ export const clientRecord = (client: Kept<'client'>): CrmRecord => ({
   emails: client.emails,
 });
 
+export function nameOfClient(clientId: string | null): { id: string; name: string } | null {
+  const client = clientId === null ? undefined : record('client', clientId);
+  return client ? { id: client.id, name: client.name } : null;
+}
+
 /** Invoices, quotes and jobs as cards. */
 export function soldRecord(
   kind: 'invoice' | 'quote',
@@ -82,7 +87,9 @@ export function summaryOf(client: Kept<'client'>, userId: string): CrmSummary {
   const payments = ofClient('payment', id).toSorted((one, other) =>
     other.receivedOn.localeCompare(one.receivedOn),
   );
-  const appointments = ofClient('appointment', id).toSorted((one, other) => one.at.localeCompare(other.at));
+  const appointments = ofClient('appointment', id)
+    .filter(({ status }) => status !== 'cancelled')
+    .toSorted((one, other) => one.at.localeCompare(other.at));
   const last = appointments.findLast(({ at }) => at <= now());
   const next = appointments.find(({ at }) => at > now());
   return {

@@ -24,6 +24,8 @@ type DemoClient = {
   jobs?: [title: string, stage: string, open?: true][];
   visits?: [title: string, inDays: number, status?: 'no_show'][];
   documents?: string[];
+  /** What Sibbo remembers: plain facts, and what is or was to be sorted out. */
+  memories?: [text: string, status?: 'open' | 'sorted'][];
 };
 
 const CLIENTS: Readonly<Record<string, DemoClient>> = {
@@ -53,6 +55,10 @@ const CLIENTS: Readonly<Record<string, DemoClient>> = {
       ['Look at the boiler house', 6],
     ],
     documents: ['Service agreement', 'Plan of the boiler house'],
+    memories: [
+      ['The caretaker wants a call before anybody comes.'],
+      ['The pump in the boiler house was loud at the last service.', 'open'],
+    ],
   },
   'Café Linden': {
     kind: 'business',
@@ -66,6 +72,7 @@ const CLIENTS: Readonly<Record<string, DemoClient>> = {
     quotes: [['Q-321', 3, 2950, 'Underfloor heating in the winter garden', 'sent']],
     visits: [['Measure the winter garden', -4]],
     documents: ['Floor plan'],
+    memories: [['They pay late in winter, and always pay.'], ['The dishwasher had no hot water.', 'sorted']],
   },
   'Voss & Partner': {
     kind: 'business',
@@ -136,6 +143,15 @@ export function writeDemoClients(): void {
     { company: 'cafe-linden', id: 'cafe-linden' },
   );
   keep('qimo', { enabled: true, joined: false, profile: PROFILE }, { company });
+  const people = all<{ userId: string; label: string }>(
+    sql`select users.id as userId, users.email as label
+        from seatsElsewhere join users on users.email = seatsElsewhere.email
+        where product = 'halvocrm' and orgId = ${company}`,
+  );
+  for (const person of people) {
+    keep('calendar', { ...person, provider: 'google', status: 'ok' }, { company });
+    keep('calendar', { ...person, provider: 'zoom', status: 'attention' }, { company });
+  }
   for (const [name, client] of Object.entries(CLIENTS)) {
     const known = named.find((one) => one.name === name);
     const clientId = writeClient(name, client, { company, ...(known && { id: known.id }) });
@@ -180,12 +196,22 @@ function writeClient(name: string, client: DemoClient, place: { company: string;
     const validUntil = state === 'sent' ? daysAgo(days - 30) : null;
     keep('quote', { ...sold(quote), state, invoiced, validUntil, key: newKey(), ...sent }, within);
   }
+  for (const [text, status = null] of client.memories ?? []) {
+    const kind = status === null ? 'fact' : 'issue';
+    const source = status === null ? 'remembered' : 'noticed';
+    const told = { kind, text, source, status, pinned: false, at: lastActivityAt, byUserId: '' } as const;
+    keep('memory', told, within);
+  }
   for (const [title, stage, open = false] of jobs) keep('job', { title, stage, open }, within);
   for (const [title, inDays, status = inDays < 0 ? 'came' : 'planned'] of visits) {
-    keep('appointment', { title, at: fromNow(inDays * A_DAY), status }, within);
+    const at = `${fromNow(inDays * A_DAY).slice(0, 10)}T10:00:00.000Z`;
+    keep('appointment', { title, at, status, userId: userNamed(by) }, within);
   }
   return clientId;
 }
+
+const userNamed = (name: string | null) =>
+  get<{ id: string }>(sql`select id from users where displayName = ${name} limit 1`)?.id ?? null;
 
 export async function writeDemoDocuments(): Promise<void> {
   const clients = recordsOf('client', DEMO_CRM);

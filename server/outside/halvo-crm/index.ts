@@ -3,6 +3,8 @@
  *
  * answering.ts  what it answers Halvo Varno, as `#shared/rules/crm-exchange.ts` has it
  * records.ts    what it keeps; clients.ts: what it tells of a client, by the role of whoever asks
+ * calendars.ts  people's own calendars there
+ * schedule.ts   people's appointments
  * selling.ts    invoices and quotes go to clients, who answer
  * pages.ts      its pages; host.js: what the page that holds the app says to it
  */
@@ -16,10 +18,12 @@ import { isFromHere } from '#server/core/requests/callers.ts';
 import { cookieValue, openRoute } from '#server/core/routes.ts';
 import { CRM_CARD_KINDS, type CrmCardKind, QUOTE_ANSWERS } from '#shared/vocabulary/crm.ts';
 import { makeKey, shareToken } from './answering.ts';
+import { CALENDARS_PAGE, isCalendarProvider, turnCalendar } from './calendars.ts';
 import { seesMoney } from './clients.ts';
 import { lacksDemoClients, writeDemoClients, writeDemoDocuments } from './demo.ts';
 import {
   addOnsPage,
+  calendarsPage,
   choosePerson,
   clientPage,
   clientsPage,
@@ -96,6 +100,13 @@ export const domain: Domain = {
       ),
     ),
     openRoute('GET', `${HOME}/qimo`, (request) => asVisitor(request, qimoPage)),
+    openRoute('GET', CALENDARS_PAGE, (request) => asVisitor(request, calendarsPage)),
+    openRoute('POST', CALENDARS_PAGE, async (request) => {
+      const { company, userId } = needVisitor(request);
+      const provider = (await readForm(request)).get('provider') ?? '';
+      if (isCalendarProvider(provider)) turnCalendar(company, userId, provider);
+      return to(CALENDARS_PAGE);
+    }),
     openRoute('GET', `${HOME}/varno`, (request) => asVisitor(request, varnoPage)),
     openRoute('POST', `${HOME}/shares`, async (request) => {
       const visitor = needVisitor(request);

@@ -3,6 +3,7 @@ import { html } from 'hono/html';
 import { localSite } from '#server/core/local-sites.ts';
 import { settings } from '#server/core/settings.ts';
 import { type Content, card } from '../halvo-account/card.ts';
+import { CALENDARS_PAGE, calendarsThere } from './calendars.ts';
 import { type Kept, type Kind, money, ofClient, recordsOf } from './records.ts';
 
 export type Visitor = { userId: string; name: string; company: string; companyName: string };
@@ -26,6 +27,7 @@ function page({ name, companyName }: Visitor, title: string, content: Content) {
             <a href="${HOME}/clients">Clients</a>
             <a href="${HOME}/varno">Halvo Varno</a>
             <a href="${HOME}/qimo">Halvo Qimo</a>
+            <a href="${CALENDARS_PAGE}">Calendars</a>
             <a href="${HOME}/add-ons">More, Add-ons</a>
           </nav>
           <a href="${HOME}?other">${name}</a>
@@ -159,6 +161,28 @@ export function qimoPage(visitor: Visitor) {
         [whatWeDo, customers, goals].filter(Boolean).map((words) => html`<li>${words}</li>`),
       )}
       <p>${updatedBy ? `Last changed by ${updatedBy}.` : ''}</p>`,
+  );
+}
+
+const CALENDARS = { google: 'Google', microsoft: 'Outlook', icloud: 'iCloud', zoom: 'Zoom' } as const;
+
+export function calendarsPage(visitor: Visitor) {
+  const connected = calendarsThere(visitor.company, visitor.userId);
+  return page(
+    visitor,
+    'Calendars',
+    html`<h1>Your calendars</h1>
+      <form method="post" action="${CALENDARS_PAGE}">
+        <ul class="list">
+          ${Object.entries(CALENDARS).map(([provider, name]) => {
+            const calendar = connected.find((one) => one.provider === provider);
+            return html`<li>
+              ${name} <small>${calendar?.label} ${calendar?.status === 'attention' && 'Needs attention'}</small>
+              <button name="provider" value="${provider}">${calendar ? 'Disconnect' : 'Connect'}</button>
+            </li>`;
+          })}
+        </ul>
+      </form>`,
   );
 }
 

@@ -6,13 +6,18 @@ import { all, get, insert, type Sql, sql, update } from '#server/core/database.t
 import { localSite } from '#server/core/local-sites.ts';
 import { settings } from '#server/core/settings.ts';
 import type { CrmEmailOutcome, CrmPreparedEmail, CrmQimo, CrmTicket } from '#shared/rules/crm-exchange.ts';
+import { moneyWith } from '#shared/texts/money.ts';
 import type { InvoiceState, QUOTE_ANSWERS, QUOTE_WORDS } from '#shared/vocabulary/crm.ts';
+import type { ClientType, MemoryKind } from '#shared/vocabulary/sibbo.ts';
 
 type Sold = { number: string; lines: string[]; totalMinor: number; currency: string; issuedOn: string };
 
+/** What was there before somebody did something, and after: as JSON, or null where there was nothing. */
+export type Change = { id: string; before: string | null; after: string | null };
+
 /** By kind. */
 export type Contents = {
-  company: { name: string; quoteWord: (typeof QUOTE_WORDS)[number] };
+  company: { name: string; quoteWord: (typeof QUOTE_WORDS)[number]; currency?: string };
   /** That connects Halvo Varno. `varno`: where that is, once it has called. */
   key: { hash: string; sealed: string; varno: string | null };
   client: {
@@ -22,12 +27,44 @@ export type Contents = {
     since: string;
     lastActivityAt: string;
     lookedAfterBy: string | null;
+    phone?: string | null;
+    type?: ClientType | null;
   };
   job: { title: string; stage: string; open: boolean };
-  task: { title: string; done: boolean };
-  appointment: { at: string; title: string; status: 'planned' | 'came' | 'no_show' };
+  task: {
+    title: string;
+    notes: string | null;
+    dueOn: string | null;
+    done: boolean;
+    /** Whose it is, by their id. */
+    assignee: string | null;
+    steps: { id: string; text: string; done: boolean }[];
+  };
+  note: { body: string; at: string };
+  /** Of Sibbo, about a client. */
+  memory: {
+    kind: MemoryKind;
+    text: string;
+    source: 'noticed' | 'remembered';
+    status: 'open' | 'sorted' | null;
+    pinned: boolean;
+    at: string;
+    /** Whoever told Sibbo. */
+    byUserId: string;
+  };
+  /** `userId`: whose it is. */
+  appointment: {
+    at: string;
+    title: string;
+    status: 'planned' | 'came' | 'no_show' | 'cancelled';
+    minutes?: number;
+    userId?: string | null;
+    video?: boolean;
+  };
   document: { title: string; fileName: string; size: number; from: string | null };
-  invoice: Sold & { state: InvoiceState; paidMinor: number };
+  /** `reminders`: when the client was reminded. */
+  invoice: Sold & { state: InvoiceState; paidMinor: number; dueOn?: string; reminders?: string[] };
+  invoiceDraft: Sold;
   quote: Sold & {
     state: 'draft' | 'sent' | 'accepted' | 'declined';
     invoiced: boolean;
@@ -49,6 +86,15 @@ export type Contents = {
   };
   email: { email: CrmPreparedEmail; outcome: CrmEmailOutcome | null };
   ticket: CrmTicket;
+  /** Somebody's own. */
+  calendar: {
+    userId: string;
+    provider: 'google' | 'microsoft' | 'icloud' | 'zoom';
+    label: string;
+    status: 'ok' | 'attention';
+  };
+  /** Something that was done under a key: what the answer was, and what it changed. */
+  deed: { answer: object; changes: Change[]; takenBack: boolean };
   /** The CRM's own Halvo Qimo. `joined`: it shares its profile with Halvo Varno. */
   qimo: CrmQimo & { joined: boolean };
 };
@@ -119,4 +165,4 @@ export async function keepContent(id: string, content: Uint8Array): Promise<void
 }
 
 export const money = (minor: number, currency: string): string =>
-  new Intl.NumberFormat('en', { style: 'currency', currency }).format(minor / 100);
+  moneyWith(new Intl.NumberFormat('en', { style: 'currency', currency }), minor);

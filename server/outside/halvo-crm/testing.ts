@@ -1,11 +1,15 @@
 /** Makes organizations in the stand-in of the CRM for tests. */
 import { randomUUID } from 'node:crypto';
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { text } from 'node:stream/consumers';
 import { now } from '#server/core/clock.ts';
 import { get, sql, write } from '#server/core/database.ts';
 import { newKey } from '#server/core/keys.ts';
 import { localSite } from '#server/core/local-sites.ts';
 import { giveSeat } from '../halvo-apps/index.ts';
-import { makeKey } from './answering.ts';
+import { answerInPlace, makeKey } from './answering.ts';
 import { type Contents, type Kept, type Kind, keep, keepContent, record } from './records.ts';
 
 export { shareToken } from './answering.ts';
@@ -35,6 +39,13 @@ export function makeCrm(name = 'Test company') {
           { company },
         ),
       ),
+    /** Something to be sorted out, which Sibbo has noticed. */
+    addMemory: (clientId: string, text: string): string => {
+      const told = { text, kind: 'issue', source: 'noticed', status: 'open' } as const;
+      return write(() =>
+        keep('memory', { ...told, pinned: false, at: now(), byUserId: '' }, { company, clientId }),
+      );
+    },
     addInvoice: (clientId: string, state: Contents['invoice']['state'] = 'overdue'): string =>
       write(() => keep('invoice', { ...sold, number: 'INV-7', state, paidMinor: 0 }, { company, clientId })),
     /** Switches its Halvo Qimo on. */
@@ -73,5 +84,36 @@ export function makeCrm(name = 'Test company') {
       write(() => giveSeat(seat));
     },
     record: <Of extends Kind>(kind: Of, id: string): Kept<Of> | undefined => record(kind, id, company),
+  };
+}
+
+/** The same CRM at the end of a bad line: it gets what is asked, and its answers may be lost on their way. */
+export async function openBadLine() {
+  let isLosing = false;
+  const line = createServer((request, response) => {
+    const pass = async () => {
+      const { method = 'GET', url = '/', headers } = request;
+      const body = await text(request);
+      const asked = new Request(`http://crm.localhost${url}`, {
+        method,
+        headers: headers as Record<string, string>,
+        ...(body && { body }),
+      });
+      const answer = await answerInPlace(asked);
+      if (isLosing) {
+        response.destroy();
+        return;
+      }
+      response.writeHead(answer.status, { 'content-type': 'application/json' }).end(await answer.text());
+    };
+    pass().catch((error: unknown) => response.destroy(error as Error));
+  }).listen(0, '127.0.0.1');
+  await once(line, 'listening');
+  return {
+    url: `http://127.0.0.1:${(line.address() as AddressInfo).port}`,
+    loseAnswers: (loses: boolean) => {
+      isLosing = loses;
+    },
+    close: () => line.close(),
   };
 }

@@ -38,8 +38,16 @@ export async function answerCalendar(request: Request): Promise<Response> {
   const [, id] = /\/events\/([^/]+)$/.exec(pathname) ?? [];
   if (request.method === 'POST') return addEvent(account, (await request.json()) as Event);
   if (id !== undefined) return eventWith(account, id) ?? Response.json({ error: {} }, { status: 404 });
-  return Response.json({ items: eventsBetween(account, query.get('timeMin'), query.get('timeMax')) });
+  const events = eventsBetween(account, query.get('timeMin'), query.get('timeMax'));
+  const [, fields] = /^items\((.*)\)$/.exec(query.get('fields') ?? '') ?? [];
+  return Response.json({ items: events.map((event) => only(event, fields)) });
 }
+
+/** Whoever names the fields that they want gets no others. */
+const only = (event: object, fields: string | undefined): object =>
+  fields === undefined
+    ? event
+    : Object.fromEntries(Object.entries(event).filter(([name]) => fields.split(/[,()]/).includes(name)));
 
 export const OUTLOOK_EVENTS = 'https://graph.microsoft.com/v1.0/me/calendarView';
 
@@ -50,13 +58,18 @@ export function answerOutlook(request: Request): Response {
   const query = new URL(request.url).searchParams;
   const events = eventsBetween(grant.account, query.get('startDateTime'), query.get('endDateTime'));
   const inUtc = (time: Time) => ({ dateTime: `${momentOf(time).slice(0, 19)}.0000000`, timeZone: 'UTC' });
-  const value = events.map(({ id, summary, start, end }) => ({
-    id,
-    subject: summary,
-    isAllDay: start.date !== undefined,
-    start: inUtc(start),
-    end: inUtc(end),
-  }));
+  const value = events.map(({ id, summary, start, end }) =>
+    only(
+      {
+        id,
+        subject: summary,
+        isAllDay: start.date !== undefined,
+        start: inUtc(start),
+        end: inUtc(end),
+      },
+      query.get('$select') ?? undefined,
+    ),
+  );
   return Response.json({ value });
 }
 

@@ -34,8 +34,8 @@ const IS_SOUND = 300;
 /** A tone that was heard for less is what another request has the rest of. */
 const LEAST_WINDOWS = 5;
 
-/** What was heard, with the second at which each tone began. */
-export function hearTones(samples: Int16Array, rate: number): { text: string; start: number }[] {
+/** What was heard, with the seconds at which each tone began and ended. */
+export function hearTones(samples: Int16Array, rate: number): { text: string; start: number; end: number }[] {
   const size = Math.round(rate * WINDOW_S);
   const heard: { tone: number; start: number; windows: number }[] = [];
   for (let from = 0; from + size <= samples.length; from += size) {
@@ -47,7 +47,11 @@ export function hearTones(samples: Int16Array, rate: number): { text: string; st
   }
   return heard
     .filter(({ windows }) => windows >= LEAST_WINDOWS)
-    .map(({ tone, start }) => ({ text: toneName(tone), start: start / rate }));
+    .map(({ tone, start, windows }) => ({
+      text: toneName(tone),
+      start: start / rate,
+      end: (start + windows * size) / rate,
+    }));
 }
 
 function toneIn(samples: Int16Array, rate: number): number | null {

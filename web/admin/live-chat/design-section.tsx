@@ -153,7 +153,7 @@ export function LiveChatDesignSection({ form, logoPath, problems, onEdit }: Live
             value={window.corners}
             onChange={(corners) => editWindow({ corners })}
             options={[
-              { value: 'square', label: translate('Square') },
+              { value: 'square', label: translate('Square|corners') },
               { value: 'soft', label: translate('Soft') },
               { value: 'round', label: translate('Round') },
             ]}

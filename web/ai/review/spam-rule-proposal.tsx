@@ -59,7 +59,7 @@ export function SpamRuleProposalPanel({ proposal, onBack }: SpamRuleProposalPane
       </h3>
       {condition && (
         <p>
-          {translate('When')} <b>{translate(RULE_FIELD_LABELS[condition.field])}</b>{' '}
+          {translate('When|if')} <b>{translate(RULE_FIELD_LABELS[condition.field])}</b>{' '}
           {condition.op === 'ends_with' ? translate('ends with') : translate('is')}{' '}
           <code>{condition.value}</code>
           {translate(', mark the new ticket')} <b>{translate('Spam')}</b>.

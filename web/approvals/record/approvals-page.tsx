@@ -112,7 +112,7 @@ function FilterBar({
       />
       <TextField
         type="date"
-        label={translate('To')}
+        label={translate('To|time')}
         min={from || undefined}
         value={to}
         onChange={({ target }) => onChange({ to: target.value })}

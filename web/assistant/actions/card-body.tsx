@@ -117,6 +117,12 @@ const bodies: { [Kind in ActionKind]?: Body<Kind> } = {
       {reply && (
         <>
           <h4>{translate('Reply to {name}', { name: reply.toName ?? translate('the customer') })}</h4>
+          <Facts
+            facts={[
+              [translate('To'), reply.to],
+              [translate('Ticket'), `#${reply.ticket.number} ${reply.ticket.subject}`],
+            ]}
+          />
           <Written>{reply.body}</Written>
         </>
       )}

@@ -46,9 +46,10 @@ export function unsentWords({
   status,
   result,
 }: SibboAction): { ticketId: string; number: number; words: string } | null {
-  if (card.kind !== 'ticket.reply' || card.isDraft || result?.keptAsDraft) return null;
+  const reply = card.kind === 'crm.appointment' ? card.reply : card.kind === 'ticket.reply' ? card : null;
+  if (!reply || ('isDraft' in reply && reply.isDraft) || result?.keptAsDraft) return null;
   if (status !== 'undone' && status !== 'failed') return null;
-  return { ticketId: card.ticket.id, number: card.ticket.number, words: card.body };
+  return { ticketId: reply.ticket.id, number: reply.ticket.number, words: reply.body };
 }
 
 /** Puts them there. */

@@ -12,7 +12,12 @@ import {
 
 const tickets = [1, 2, 3].map((number) => ({ id: `t${number}`, number, subject: `Matter ${number}` }));
 const client = { name: 'Oakfield' };
-const reply = { toName: 'Kim', body: 'Hello' };
+const reply = {
+  ticket: { id: 'a', number: 1, subject: 'Boiler' },
+  toName: 'Kim',
+  to: 'kim@mail.example',
+  body: 'Hello',
+};
 const appointment = {
   title: 'Visit',
   start: '2027-01-04T09:00:00Z',

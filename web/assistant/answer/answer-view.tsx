@@ -1,7 +1,7 @@
 import { Check, X } from 'lucide-react';
 import { Fragment } from 'react';
 import { Link } from 'react-router';
-import type { AnswerCard, SibboAction, SibboAnswer } from '#shared/records/sibbo.ts';
+import type { SibboAction, SibboAnswer } from '#shared/records/sibbo.ts';
 import text from '#web/foundation/look/text.module.css';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
@@ -10,18 +10,18 @@ import { translate } from '#web/foundation/words.ts';
 import { ActionList } from '../actions/action-list.tsx';
 import type { OnChanged } from '../actions/use-actions.tsx';
 import { actionFailureText } from '../actions/words.ts';
+import type { OnAsk } from '../lookups/card-props.ts';
+import { LookupCard } from '../lookups/lookup-card.tsx';
+import { MeetingQuotes } from '../lookups/meeting-quotes.tsx';
 import style from './answer.module.css';
-import { MeetingQuotes } from './meeting-quotes.tsx';
 import { NoticedList } from './noticed.tsx';
-import { PromisesCard } from './promises-card.tsx';
-import { TicketsCard } from './tickets-card.tsx';
 
 type AnswerViewProps = {
   result: SibboAnswer;
   /** Nothing was asked since. */
   latest: boolean;
   busy: boolean;
-  onAsk: (words: string) => void;
+  onAsk: OnAsk;
   onRewrite: (action: SibboAction) => void;
   onChanged: OnChanged;
   onLeave: () => void;
@@ -49,7 +49,7 @@ export function AnswerView({ result, latest, busy, onAsk, onRewrite, onChanged, 
       {numbers.length > 0 && <Numbers numbers={numbers} />}
       <NoticedList noticed={noticed} />
       {cards.map((card) => (
-        <LookupCard key={card.lookupId} card={card} onLeave={onLeave} />
+        <LookupCard key={card.lookupId} {...{ card, actions, busy, onAsk, onChanged, onLeave }} />
       ))}
       <MeetingQuotes cards={cards} sources={sources} />
       <ActionList {...{ actions, busy, onChanged, onLeave }} onRewrite={latest ? onRewrite : undefined} />
@@ -107,12 +107,6 @@ export const Said = ({ children }: { children: string }) => (
     {children}
   </p>
 );
-
-/** Those of the other look-ups are still to come. */
-function LookupCard({ card, onLeave }: { card: AnswerCard; onLeave: () => void }) {
-  if (card.tool === 'tickets.search') return <TicketsCard data={card.data} onLeave={onLeave} />;
-  return card.tool === 'promises.open' ? <PromisesCard data={card.data} /> : null;
-}
 
 const Numbers = ({ numbers }: { numbers: SibboAnswer['answer']['numbers'] }) => (
   <ul aria-label={translate('Your numbers')} className={style.numbers}>

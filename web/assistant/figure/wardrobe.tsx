@@ -83,7 +83,7 @@ export function SibboWardrobe({ userId, outfit, isCalm, onDone }: SibboWardrobeP
       <p className={`${text.small} ${text.muted}`}>
         {translate('Only you see Sibbo’s outfit, on this phone. Nothing here is for sale.')}
       </p>
-      <Button onClick={onDone}>{translate('Done')}</Button>
+      <Button onClick={onDone}>{translate('Done|button')}</Button>
     </div>
   );
 }

@@ -73,14 +73,14 @@ export function createChatSession({ userId, membershipId }: Person, place: Sibbo
   async function ask(question: Question): Promise<void> {
     const { turns } = store.get();
     if (isBusy(store.get())) return;
-    const { shown, typed: isTyped = false, insteadOf = null, ticketId = null } = question;
+    const { shown, typed: isTyped = false, insteadOf = null, ticketId = null, about = null } = question;
     const words = question.words.slice(0, limits.words);
     // Asked once more, it stands there once.
     const last = turns.at(-1);
     const isAgain = last?.from === 'person' && last.unanswered !== undefined && last.text === shown;
     const earlier = isAgain ? turns.slice(0, -1) : turns;
     const attempt = attemptAt(
-      JSON.stringify([question.ask, words, ticketId, insteadOf]),
+      JSON.stringify([question.ask, words, ticketId, insteadOf, about]),
       isTyped ? words : '',
       earlier.length === 0,
     );
@@ -109,9 +109,12 @@ export function createChatSession({ userId, membershipId }: Person, place: Sibbo
       history: historyOf(earlier),
       place: place && { kind: place.kind, id: place.id },
       focus: { ticketId, dictate: null },
+      about,
       draws: ['board.make'],
       typed: isTyped,
       insteadOf,
+      replaces: [],
+      leftOut: [],
       clientKey,
     };
     try {

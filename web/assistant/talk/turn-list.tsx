@@ -53,7 +53,7 @@ function Turn({ turn, isLatest, busy, onAsk, onChanged, onLeave }: TurnProps) {
         result={turn.result}
         latest={isLatest}
         busy={busy}
-        onAsk={(words) => onAsk({ ask: 'chat', words, shown: words })}
+        onAsk={(words, about) => onAsk({ ask: 'chat', words, shown: words, about })}
         onRewrite={({ id }) => {
           const words = translate('Make it shorter');
           onAsk({ ask: 'chat', words, shown: words, insteadOf: id });

@@ -13,6 +13,8 @@ export type Question = {
   shown: string;
   /** The ticket that it is about. */
   ticketId?: string | null;
+  /** The record whose button asks. */
+  about?: SibboChatRequest['about'] | undefined;
   /** The person wrote or spoke these words. */
   typed?: boolean;
   /** The card whose words are written anew. */
@@ -45,10 +47,10 @@ export function askTurnText(ask: SibboAsk, words: string): string {
 export const savedTurnsToChat = (turns: readonly SavedTurn[]): ChatTurn[] =>
   turns.flatMap((turn): ChatTurn[] => {
     if (turn.from === 'person') {
-      const { ask = 'chat', text: words, failed } = turn;
+      const { ask = 'chat', text: words, about, failed } = turn;
       const text = askTurnText(ask, words);
       // Which ticket a reply was for is not known any more.
-      const again = ask === 'reply' ? null : { ask, words, shown: text };
+      const again = ask === 'reply' ? null : { ask, words, shown: text, about };
       return text ? [{ from: 'person', text, ...(failed && { unanswered: { again } }) }] : [];
     }
     const { text, sample, actions } = turn;

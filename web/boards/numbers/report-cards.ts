@@ -27,7 +27,7 @@ export const newCard = ({ title, asOf, visibility }: CardFields): ReportData => 
   asOf,
   visibility,
   source: { kind: 'upload' },
-  columns: [{ name: translate('Line'), format: 'text' }],
+  columns: [{ name: translate('Line|report'), format: 'text' }],
   rows: [],
   status: null,
   layout: null,

@@ -37,7 +37,7 @@ const plainText = (cell: string | number | null | undefined): string =>
 
 export function tableToType(card: ReportData | null): TypedTable {
   const columns: ReportData['columns'] = card?.columns ?? [
-    { name: translate('Line'), format: 'text' },
+    { name: translate('Line|report'), format: 'text' },
     { name: translate('Plan'), format: 'money' },
     { name: translate('Actual'), format: 'money' },
   ];
@@ -110,7 +110,7 @@ export function typedReport(
   if (named.length === 0) return null;
   const rows = uniqueRowKeys(named.slice(0, maxReportRows));
   const columns = table.columns.map(({ name, format }, index) => {
-    const usual = index === 0 ? translate('Line') : translate('Column {n}', { n: index + 1 });
+    const usual = index === 0 ? translate('Line|report') : translate('Column {n}', { n: index + 1 });
     return { name: (name.trim() || usual).slice(0, LONGEST_NAME), format };
   });
   return { columns, rows, status: statusOf(table, rows, income) };

@@ -152,8 +152,8 @@ function TimerChoices({ id, set, close }: { id: string; set: Setting; close: () 
           min={1}
           max={LONGEST}
           step="any"
-          aria-label={translate('Minutes')}
-          placeholder={translate('Minutes')}
+          aria-label={translate('Minutes|timer')}
+          placeholder={translate('Minutes|timer')}
           value={minutes}
           onChange={({ target }) => setMinutes(target.value)}
         />

@@ -1,23 +1,16 @@
 import { CalendarDays } from 'lucide-react';
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent } from 'react';
 import { useSearchParams } from 'react-router';
-import type { CalendarConnection } from '#shared/records/calendars.ts';
 import { inEnglish } from '#shared/words.ts';
-import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
-import { Badge } from '#web/foundation/ui/badge.tsx';
-import { Button } from '#web/foundation/ui/button.tsx';
-import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { useAction } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
-import { BrowserWaitNotice } from '#web/mail/public/browser-wait-notice.tsx';
 import style from '../calendar.module.css';
-import { useConnectCalendar } from '../connect-calendar.ts';
 import { connectErrorText } from '../connect-errors.ts';
-import { disconnect, useCalendarStatus } from '../queries.ts';
+import { useCalendarStatus } from '../queries.ts';
+import { CalendarProviderRow } from './calendar-provider-row.tsx';
 
 /** The person's own calendars. Whoever allowed one on the provider's page comes back here. */
 export function CalendarsSection() {
@@ -55,7 +48,16 @@ export function CalendarsSection() {
       {data && (
         <ul className={panel.rows}>
           {data.map((calendar) => (
-            <CalendarProviderRow key={calendar.provider} calendar={calendar} />
+            <CalendarProviderRow
+              key={calendar.provider}
+              calendar={calendar}
+              connectText={
+                calendar.provider === 'google'
+                  ? translate('Connect Google Calendar')
+                  : translate('Connect Outlook Calendar')
+              }
+              hint={calendar.provider === 'google' && <CommandHint />}
+            />
           ))}
         </ul>
       )}
@@ -63,104 +65,9 @@ export function CalendarsSection() {
   );
 }
 
-function CalendarProviderRow({ calendar }: { calendar: CalendarConnection }) {
-  const { provider, available, connected, email, problem } = calendar;
-  const isGoogle = provider === 'google';
-  const name = isGoogle ? translate('Google') : translate('Outlook');
-  const connecting = useConnectCalendar();
-  const connect = () => connecting.mutate(provider);
-  return (
-    <li className={classes(panel.row, style.provider)}>
-      <div className={panel.text}>
-        <b>{name}</b>
-        {connected && (
-          <small>
-            <bdi>{email}</bdi>
-            {isGoogle && (
-              <>
-                {' · '}
-                {translate('Type')} <kbd>{inEnglish('/calendar')}</kbd>{' '}
-                {translate('in any conversation to see your day or make an event.')}
-              </>
-            )}
-          </small>
-        )}
-        {!connected && !available && <small>{translate('Not set up yet')}</small>}
-      </div>
-      {connected && (
-        <>
-          <Badge tone={problem ? 'bad' : 'good'} dot>
-            {problem ? translate('Connect again') : translate('Connected')}
-          </Badge>
-          {problem && (
-            <Button
-              size="sm"
-              busy={connecting.isPending}
-              aria-label={translate('Reconnect {name}', { name })}
-              onClick={connect}
-            >
-              {translate('Reconnect')}
-            </Button>
-          )}
-          <Disconnect calendar={calendar} name={name} />
-        </>
-      )}
-      {!connected && available && (
-        <Button variant="secondary" size="sm" busy={connecting.isPending} onClick={connect}>
-          {isGoogle ? translate('Connect Google Calendar') : translate('Connect Outlook Calendar')}
-        </Button>
-      )}
-      {problem && (
-        <Notice kind="warn">
-          <bdi>{problem}</bdi>
-        </Notice>
-      )}
-      <BrowserWaitNotice waiting={connecting.isPending} />
-    </li>
-  );
-}
-
-function Disconnect({ calendar: { provider }, name }: { calendar: CalendarConnection; name: string }) {
-  const isGoogle = provider === 'google';
-  const toast = useToast();
-  const [isAsking, setAsking] = useState(false);
-  const disconnecting = useAction(
-    () => disconnect(provider),
-    () => {
-      setAsking(false);
-      toast(
-        isGoogle ? translate('Google Calendar disconnected') : translate('Outlook Calendar disconnected'),
-      );
-    },
-  );
-  return (
-    <>
-      <Button
-        variant="ghost"
-        size="sm"
-        aria-label={translate('Disconnect {name}', { name })}
-        onClick={() => setAsking(true)}
-      >
-        {translate('Disconnect')}
-      </Button>
-      <ConfirmDialog
-        open={isAsking}
-        title={
-          isGoogle ? translate('Disconnect Google Calendar?') : translate('Disconnect Outlook Calendar?')
-        }
-        text={
-          isGoogle
-            ? translate(
-                'Your events stay in Google Calendar. Halvo Varno forgets its permission and asks Google to remove it too.',
-              )
-            : translate('Your events stay in Outlook. Halvo Varno forgets its permission.')
-        }
-        confirmLabel={translate('Disconnect')}
-        danger
-        busy={disconnecting.isPending}
-        onConfirm={() => disconnecting.mutate()}
-        onCancel={() => setAsking(false)}
-      />
-    </>
-  );
-}
+const CommandHint = () => (
+  <>
+    {translate('Type|on the keyboard')} <kbd>{inEnglish('/calendar')}</kbd>{' '}
+    {translate('in any conversation to see your day or make an event.')}
+  </>
+);

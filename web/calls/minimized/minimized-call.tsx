@@ -42,7 +42,12 @@ export function CallBar() {
   const words = translate('In a call · {title} · {elapsed}', { title: call.title, elapsed });
   return (
     <OverEverything>
-      <section ref={showOverEverything} popover="manual" aria-label={translate('Call')} className={style.bar}>
+      <section
+        ref={showOverEverything}
+        popover="manual"
+        aria-label={translate('Call|noun')}
+        className={style.bar}
+      >
         <Phone />
         <p dir="auto" className={text.clip} title={call.title}>
           {words}

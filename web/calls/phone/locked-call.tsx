@@ -30,7 +30,7 @@ export function LockedCall({ isConnecting }: { isConnecting: boolean }) {
     <Modal open onDismiss={stay} labelledBy={titleId} className={style.locked}>
       <div data-theme="ink" className={style.over}>
         <h2 id={titleId} className={text.hidden}>
-          {translate('Call')}
+          {translate('Call|noun')}
         </h2>
         <PhoneLocked />
         <p role="status">{isConnecting ? translate('Connecting…') : translate('Call ended')}</p>

@@ -37,7 +37,7 @@ export const CallInkBar = ({ ink, onInk, onClear, onDone }: CallInkBarProps) => 
     </Button>
     {/* The button that brought these has gone with the focus on it. */}
     <Button size="sm" autoFocus onClick={onDone}>
-      {translate('Done')}
+      {translate('Done|button')}
     </Button>
   </ToolBar>
 );

@@ -97,7 +97,7 @@ export function CallPresentStage({
                 aria-label={translate('Draw on the page')}
                 onClick={() => setDrawnOn(fileId)}
               >
-                {translate('Draw')}
+                {translate('Draw|pen')}
               </Button>
             )}
             {isZoomed && (

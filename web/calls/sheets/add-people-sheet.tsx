@@ -11,9 +11,9 @@ import { Loading } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { CallSheet } from '../public/call-sheet.tsx';
 import { ringMore } from '../queries.ts';
 import { calls } from '../store/calls.ts';
-import { CallSheet } from './call-sheet.tsx';
 import { PersonSearch, PersonTicks, peopleCalled } from './person-ticks.tsx';
 
 /** Rings more colleagues into the call. */

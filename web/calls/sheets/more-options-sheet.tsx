@@ -1,7 +1,7 @@
 import { Check } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { translate } from '#web/foundation/words.ts';
-import { CallSheet } from './call-sheet.tsx';
+import { CallSheet } from '../public/call-sheet.tsx';
 import style from './more-options-sheet.module.css';
 
 export type MoreOption = {

@@ -6,7 +6,7 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import fields from '#web/foundation/ui/fields.module.css';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { CallSheet } from './call-sheet.tsx';
+import { CallSheet } from '../public/call-sheet.tsx';
 import { PersonSearch, PersonTicks, peopleCalled } from './person-ticks.tsx';
 
 type WhomToRingSheetProps = {

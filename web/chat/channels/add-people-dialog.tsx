@@ -144,7 +144,7 @@ function InvitationSent({ title, email, onClose }: { title: string; email: strin
       open
       onClose={onClose}
       title={title}
-      footer={<Button onClick={onClose}>{translate('Done')}</Button>}
+      footer={<Button onClick={onClose}>{translate('Done|button')}</Button>}
     >
       <Notice kind="info">
         {translate(

@@ -37,7 +37,7 @@ export function ChannelEmailDialog({ conversation, onClose }: ChannelEmailDialog
         emailAddress &&
         can.changeEmail && (
           <>
-            <Button onClick={onClose}>{translate('Done')}</Button>
+            <Button onClick={onClose}>{translate('Done|button')}</Button>
             <Button variant="ghost" busy={isBusy('off')} onClick={() => changing.mutate('off')}>
               {translate('Remove address')}
             </Button>

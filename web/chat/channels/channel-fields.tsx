@@ -46,7 +46,7 @@ export function VisibilityChoice({ isPrivate, onChange }: VisibilityChoiceProps)
           icon: <Hash />,
           label: (
             <>
-              {translate('Open')}
+              {translate('Open|channel')}
               <small>{translate('Anyone on the team can find, read and join it.')}</small>
             </>
           ),

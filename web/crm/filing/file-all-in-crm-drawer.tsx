@@ -48,7 +48,7 @@ export function FileAllInCrmDrawer({ files, onClose }: FileAllInCrmDrawerProps) 
       title={translate('File all in Halvo CRM')}
       footer={
         <Button variant="secondary" onClick={close}>
-          {client && !isRunning ? translate('Done') : translate('Cancel')}
+          {client && !isRunning ? translate('Done|button') : translate('Cancel')}
         </Button>
       }
     >

@@ -110,8 +110,8 @@ export function TrimVideo({ address, duration, titleId, onBack, onSend }: TrimVi
           <img key={index} src={frame} alt="" />
         ))}
         <i />
-        {slider('start', translate('Start'), startMs)}
-        {slider('end', translate('End'), endMs)}
+        {slider('start', translate('Start|of a film'), startMs)}
+        {slider('end', translate('End|of a film'), endMs)}
       </div>
       <p role="status">
         {translate('{from} to {to} · about {size}', {

@@ -131,7 +131,7 @@ function Editor({ input, onSave, onClose, onCancel, ...state }: EditorProps) {
           onClick={() => setDrawing(redo)}
         />
         <Button disabled={!isReady} busy={isSaving} onClick={() => void save()}>
-          {isSaving ? translate('Saving…') : translate('Done')}
+          {isSaving ? translate('Saving…') : translate('Done|button')}
         </Button>
       </header>
       {saveError && <Notice kind="error">{saveError}</Notice>}

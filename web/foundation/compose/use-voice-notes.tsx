@@ -96,7 +96,7 @@ export function useVoiceNotes(
           ref={done}
           size="sm"
           label={translate('Done: attach the voice note')}
-          title={translate('Done')}
+          title={translate('Done|button')}
           icon={<Check />}
           className={style.done}
           onClick={(press) => {

@@ -85,7 +85,7 @@ export function ContactPart({ part }: { part: FoundPart }) {
           <button
             type="button"
             className={style.action}
-            title={translate('Text')}
+            title={translate('Text|phone')}
             aria-label={translate('Text {value}', { value: part.v })}
             onClick={() => textNumber(part.tel, part.v)}
           >

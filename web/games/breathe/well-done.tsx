@@ -21,7 +21,7 @@ export function WellDone({ quote, onAgain, onDone }: WellDoneProps) {
       </p>
       {quote && <blockquote>{translate(quote)}</blockquote>}
       <div className={style.actions}>
-        <Button onClick={onDone}>{translate('Done')}</Button>
+        <Button onClick={onDone}>{translate('Done|button')}</Button>
         <Button variant="secondary" onClick={onAgain}>
           {translate('Breathe again')}
         </Button>

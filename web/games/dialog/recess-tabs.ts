@@ -9,7 +9,7 @@ const hasGames = (settings: VavadoSettings | undefined) => settings?.recessGames
 
 /** What one can do in the dialog. Each further way to take a break is a line here. */
 export const recessTabs: readonly RecessTab[] = [
-  { value: 'play', label: wordKey('Play'), isOn: hasGames, isPosting: true, Panel: PlayTab },
+  { value: 'play', label: wordKey('Play|games'), isOn: hasGames, isPosting: true, Panel: PlayTab },
   { value: 'break', label: wordKey('Break'), isOn: hasGames, isPosting: true, Panel: BreakTab },
   {
     value: 'breathe',

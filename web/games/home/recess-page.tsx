@@ -96,7 +96,7 @@ function PlayCard() {
     <section aria-labelledby="recess-play" className={classes(panel.panel, style.play)}>
       <div>
         <header>
-          <h2 id="recess-play">{translate('Play')}</h2>
+          <h2 id="recess-play">{translate('Play|games')}</h2>
           <p className={text.soft}>
             {translate(
               'Choose a game, then where to play it. In a conversation, /recess opens the same menu.',

@@ -54,7 +54,7 @@ export function CheckersBoard({ board, sent, onMove, ...given }: BoardProps<'che
     <>
       <DrawButtons {...given} drawOffer={board.drawOffer} variant="ghost" onMove={onMove} />
       <BoardGrid
-        label={translate('Board')}
+        label={translate('Board|game')}
         columns={8}
         className={squares.board}
         cells={() =>

@@ -75,7 +75,7 @@ export function ChessBoard({ board, sent, onMove, ...given }: BoardProps<'chess'
     [
       isTarget(square) && translate('Move here'),
       isLast(square) && translate('Last move'),
-      square === checked && translate('Check'),
+      square === checked && translate('Check|chess'),
     ]
       .filter(Boolean)
       .join(', ') || undefined;
@@ -84,7 +84,7 @@ export function ChessBoard({ board, sent, onMove, ...given }: BoardProps<'chess'
       <DrawButtons {...given} drawOffer={board.drawOffer} variant="secondary" onMove={onMove} />
       <div className={style.frame}>
         <BoardGrid
-          label={translate('Board')}
+          label={translate('Board|game')}
           note={
             lastMove
               ? translate('Last move: {from} to {to}', {
@@ -146,7 +146,7 @@ export function ChessBoard({ board, sent, onMove, ...given }: BoardProps<'chess'
       </div>
       {!finished && (
         <p role="status" className={style.check}>
-          {checked !== null && translate('Check')}
+          {checked !== null && translate('Check|chess')}
         </p>
       )}
     </>

@@ -32,7 +32,7 @@ export function CodeCrackBoard({ id, board, me, canMove, busy, finished, names, 
       {me !== null && canMove && !finished && (isSetting || isGuessing) && (
         <CodeEntry
           stage={[id, me, rounds.length, last.guesses.length].join(' ')}
-          label={isSetting ? translate('Set code') : translate('Guess')}
+          label={isSetting ? translate('Set code') : translate('Guess|noun')}
           busy={busy}
           onSubmit={(code) => onMove({ type: isSetting ? 'set' : 'guess', code })}
         />

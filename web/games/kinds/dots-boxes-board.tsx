@@ -52,7 +52,7 @@ export function DotsBoxesBoard({ board, sent, onMove, names, ...given }: BoardPr
   };
   return (
     <BoardGrid
-      label={translate('Board')}
+      label={translate('Board|game')}
       columns={SIZE}
       widest={320}
       className={style.board}

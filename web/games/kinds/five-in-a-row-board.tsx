@@ -18,7 +18,7 @@ export function FiveInARowBoard({ board, sent, onMove, ...given }: BoardProps<'f
   const { last } = shown;
   return (
     <BoardGrid
-      label={translate('Board')}
+      label={translate('Board|game')}
       note={
         last === null
           ? undefined

@@ -28,7 +28,7 @@ export function FlipBoard({ board, sent, onMove, ...given }: BoardProps<'flip'>)
   return (
     <>
       <BoardGrid
-        label={translate('Board')}
+        label={translate('Board|game')}
         columns={8}
         className={style.board}
         cells={() =>

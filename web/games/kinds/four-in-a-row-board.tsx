@@ -30,7 +30,7 @@ export function FourInARowBoard({ board, sent, onMove, ...given }: BoardProps<'f
   };
   return (
     <BoardGrid
-      label={translate('Board')}
+      label={translate('Board|game')}
       columns={7}
       ratio={7 / 6}
       widest={364}

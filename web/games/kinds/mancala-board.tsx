@@ -48,7 +48,7 @@ export function MancalaBoard({ board, sent, onMove, me, canMove, busy }: BoardPr
   });
   return (
     <BoardGrid
-      label={translate('Board')}
+      label={translate('Board|game')}
       columns={8}
       ratio={2.7}
       className={style.board}

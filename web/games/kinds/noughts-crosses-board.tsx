@@ -16,7 +16,7 @@ export function NoughtsCrossesBoard({ board, sent, onMove, ...given }: BoardProp
   const isActive = activeSeat(given) !== null;
   return (
     <BoardGrid
-      label={translate('Board')}
+      label={translate('Board|game')}
       columns={3}
       widest={264}
       className={style.board}

@@ -87,7 +87,7 @@ export function IntroDialog() {
           )}
           {/* One button all the way: it keeps the focus while its words change. */}
           <Button autoFocus onClick={isLast ? close : () => go(1)}>
-            {isLast ? translate('Done') : translate('Next')}
+            {isLast ? translate('Done|button') : translate('Next')}
           </Button>
         </footer>
       </div>

@@ -40,7 +40,7 @@ export function callTextButtons(tel: string, label: string): [call: HTMLElement,
   const value = { value: label };
   const buttons: [HTMLElement, HTMLElement] = [
     makeMailButton('call', translate('Call {value}', value), translate('Call'), tel),
-    makeMailButton('text', translate('Text {value}', value), translate('Text')),
+    makeMailButton('text', translate('Text {value}', value), translate('Text|phone')),
   ];
   for (const { dataset } of buttons) Object.assign(dataset, { tel, label });
   return buttons;

@@ -1,18 +1,13 @@
 import { ChevronRight } from 'lucide-react';
 import { useState } from 'react';
 import type { MeetingListRow } from '#shared/records/meetings.ts';
-import { formatNumber, shortDateTime } from '#web/foundation/format.ts';
+import { shortDateTime } from '#web/foundation/format.ts';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { ClientNames } from '../public/client-names.tsx';
 import { recorderController } from '../recorder/controller.ts';
-import {
-  meetingRowState,
-  recordedSeconds,
-  recordedWords,
-  splitClientNames,
-  startOfMeeting,
-} from '../times.ts';
+import { meetingRowState, recordedSeconds, recordedWords, startOfMeeting } from '../times.ts';
 import style from './list.module.css';
 
 const SHOWN_FIRST = 5;
@@ -64,18 +59,5 @@ function MeetingRow({ row, onOpen }: { row: MeetingListRow; onOpen: () => void }
       {meeting.summaryStatus === 'draft' && <Badge tone="warn">{translate('Needs your approval')}</Badge>}
       <ChevronRight className="icon-flip" />
     </button>
-  );
-}
-
-type ClientNamesProps = { names: readonly string[]; max?: number; className?: string };
-
-export function ClientNames({ names, max = 2, className }: ClientNamesProps) {
-  if (names.length === 0) return null;
-  const { shown, more } = splitClientNames(names, max);
-  return (
-    <small dir="auto" title={names.join(', ')} className={className}>
-      {shown}
-      {more > 0 && ` +${formatNumber(more)}`}
-    </small>
   );
 }

@@ -55,7 +55,7 @@ const BUTTONS: Record<PopupKind, readonly PopupButton[]> = {
   new_ticket: [open, assign],
   assigned: [open, markRead],
   live_chat: [
-    { label: wordKey('Answer'), does: 'reply' },
+    { label: wordKey('Answer|button'), does: 'reply' },
     { label: wordKey('Open chat'), does: 'open' },
   ],
 };

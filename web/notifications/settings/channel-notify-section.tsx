@@ -69,7 +69,7 @@ export function ChannelNotifySection() {
               >
                 <option value="all">{translate('All new messages')}</option>
                 <option value="mentions">{translate('Only @mentions')}</option>
-                <option value="muted">{translate('Muted')}</option>
+                <option value="muted">{translate('Muted|notifications')}</option>
               </Select>
             </span>
           </li>

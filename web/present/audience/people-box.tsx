@@ -159,7 +159,7 @@ function HandAndVoice({ session, viewer: { identity, hand, canSpeak, micOn } }: 
         size="sm"
         onClick={() => void session.audience.letSpeak(identity, !speaks)}
       >
-        {micOn ? translate('Mute') : canSpeak ? translate('Done') : translate('Let speak')}
+        {micOn ? translate('Mute') : canSpeak ? translate('Done|button') : translate('Let speak')}
       </Button>
     </>
   );

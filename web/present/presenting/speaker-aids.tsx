@@ -19,7 +19,7 @@ export function NextSlide({ session, doc }: NextSlideProps) {
   const { w, h } = doc.at(0) ?? { w: 16, h: 9 };
   return (
     <section aria-label={translate('Next slide')} className={style.next}>
-      <h3>{isThere ? translate('Next') : translate('End of slides')}</h3>
+      <h3>{isThere ? translate('Next|slide') : translate('End of slides')}</h3>
       {isThere && (
         <div style={{ '--shape': w / h } as CSSProperties}>
           <SlideView

@@ -1,4 +1,5 @@
 import { useId, useState } from 'react';
+import { inEnglish } from '#shared/words.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Modal } from '#web/foundation/ui/modal.tsx';
 import { Tabs } from '#web/foundation/ui/tabs.tsx';
@@ -65,7 +66,7 @@ export function TvHelpDialog({ mirrored, onOpen, onCheck, onClose }: TvHelpDialo
         label={translate('Your computer')}
         tabs={[
           { value: 'mac', label: translate('Mac') },
-          { value: 'windows', label: translate('Windows') },
+          { value: 'windows', label: inEnglish('Windows') },
         ]}
         value={kind}
         onChange={setKind}

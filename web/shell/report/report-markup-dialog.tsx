@@ -50,7 +50,7 @@ export function ReportMarkupDialog({
           disabled={isEmpty}
           onClick={() => setStrokes([])}
         />
-        <Button onClick={() => onDone(strokes)}>{translate('Done')}</Button>
+        <Button onClick={() => onDone(strokes)}>{translate('Done|button')}</Button>
       </header>
       <div className={style.stage}>
         {picture && <DrawingSurface {...{ picture, strokes }} onChange={setStrokes} />}

@@ -26,7 +26,7 @@ export function sortingRuleSentence(
   const lead =
     runsOn === 'every_customer_email'
       ? translate('On every email from the customer, when')
-      : translate('When');
+      : translate('When|if');
   const when = conditions
     .map((condition) => conditionText(condition, mailboxes))
     .join(` ${translate('and')} `);

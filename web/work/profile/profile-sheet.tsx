@@ -42,7 +42,7 @@ function OpenSheet({ onClose }: { onClose: () => void }) {
       title={translate('Profile')}
       footer={
         <Button variant="secondary" disabled={picture.isSaving} onClick={close}>
-          {translate('Done')}
+          {translate('Done|button')}
         </Button>
       }
     >

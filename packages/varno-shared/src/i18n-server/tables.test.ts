@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { translationFaults } from '../../../../scripts/catalogue-faults.ts';
+import { translationFaults } from '../../../../scripts/words/faults.ts';
 import { LANGUAGES } from '../languages.ts';
 import { SERVER_TABLES } from './tables.ts';
 

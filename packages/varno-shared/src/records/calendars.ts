@@ -1,3 +1,4 @@
+import type { CrmCalendars } from '../rules/crm-calendars.ts';
 import type { CalendarProvider } from '../vocabulary/calendars.ts';
 
 /** A person's own calendar at a provider. Nobody else of the organization reads it. */
@@ -13,13 +14,13 @@ export type CalendarConnection = {
 /** GET /calendar */
 export type CalendarStatus = { providers: CalendarConnection[] };
 
-/** GET /calendar/events. Times have their offset; what lasts all day begins and ends on a day such as 2026-11-03. */
-export type CalendarEvent = {
+/** Times have their offset; what lasts all day begins and ends on a day such as 2026-11-03. */
+export type EventTimes = { start: string; end: string; allDay: boolean };
+
+/** GET /calendar/events */
+export type CalendarEvent = EventTimes & {
   id: string;
   title: string;
-  start: string;
-  end: string;
-  allDay: boolean;
   location: string | null;
   /** The video call. */
   meet: string | null;
@@ -35,3 +36,11 @@ export type CalendarConnectError =
 export type CalendarConnectResult =
   | { connected: CalendarProvider }
   | { connectError: CalendarConnectError; provider?: CalendarProvider | undefined };
+
+/** GET /sibbo/calendars: what Sibbo may read of a person's calendars, and which they could connect here. */
+export type SibboCalendars = {
+  /** Those that they connected in the CRM; null where the organization has none. `silent`: it does not answer just now. */
+  crm: (CrmCalendars & { silent?: true }) | null;
+  /** Connected in the app itself. `problem`: to be connected again. */
+  varno: { provider: CalendarProvider; email: string; problem: boolean }[];
+} & Record<CalendarProvider, boolean>;

@@ -1,4 +1,5 @@
 /** Sibbo's answers, and what it proposes to do. */
+import type { SibboChatRequest } from '../rules/sibbo.ts';
 import type { ActionEdit, ActionKind } from '../rules/sibbo-actions.ts';
 import type { LookupArgs, LookupData, LookupTool, NamedRef } from '../rules/sibbo-lookups.ts';
 import type {
@@ -6,9 +7,11 @@ import type {
   ActionState,
   ClientType,
   MemoryKind,
+  MemorySource,
   SibboAsk,
   SibboMood,
 } from '../vocabulary/sibbo.ts';
+import type { ReceiptLine } from '../vocabulary/sibbo-week.ts';
 import type { AfterSending, Priority, TicketStatus } from '../vocabulary/tickets.ts';
 import type { NamedPerson } from './people.ts';
 import type { VavadoHours } from './settings.ts';
@@ -77,7 +80,8 @@ export type ActionCards = {
     client: Named | null;
     video: boolean;
     clash: { title: string; start: string } | null;
-    reply: { toName: string | null; body: string } | null;
+    /** It leaves once the appointment is booked, with its time. */
+    reply: { ticket: TicketName; toName: string | null; to: string | null; body: string } | null;
   };
   'crm.invoice': {
     client: Named;
@@ -88,7 +92,12 @@ export type ActionCards = {
     message: string | null;
   };
   'crm.quote': { client: Named; lines: CrmLine[]; totals: CrmTotals | null };
-  'crm.client': { name: string; clientKind: 'business' | 'person' };
+  /** `from`: the ticket whose customer it is, and whose address the client gets. */
+  'crm.client': {
+    name: string;
+    clientKind: 'business' | 'person';
+    from: { number: number; email: string | null } | null;
+  };
   'board.from_meeting': { meetingId: string };
   'board.make': {
     title: string;
@@ -161,6 +170,8 @@ export type SibboAction<Kind extends ActionKind = ActionKind> = {
     batchId: string | null;
     createdAt: string;
     doneAt: string | null;
+    /** What it spares the person. */
+    minutesSaved: number;
   };
 }[Kind];
 
@@ -175,8 +186,22 @@ export type AnswerCard<Tool extends LookupTool = LookupTool> = {
     data: LookupData<Each>;
   } & (Each extends 'tickets.search'
     ? { search?: Pick<LookupArgs<'tickets.search'>, 'view' | 'words' | 'clientId'> }
-    : unknown);
+    : Each extends 'meetings.search'
+      ? { meetings?: FoundMeeting[] }
+      : unknown);
 }[Tool];
+
+/** A meeting in which something was found. */
+export type FoundMeeting = {
+  meetingId: string;
+  on: string;
+  text: string;
+  /** Where its summary was posted. */
+  place: string | null;
+  clients: string[];
+  /** The person can open its summary. */
+  mine: boolean;
+};
 
 export type AnswerSource = {
   kind: 'ticket' | 'client' | 'invoice' | 'task' | 'meeting' | 'promise' | 'file';
@@ -213,9 +238,19 @@ export type SibboAnswer = {
   missing: ActionFailure[];
 };
 
+/** The ticket for which a reply was asked. */
+export type AskedTicket = { id: string; number: number; customer: string | null };
+
 export type SavedTurn =
   /** `failed`: there was no answer, and the person can ask again. */
-  | { from: 'person'; ask?: SibboAsk; text: string; failed?: true }
+  | {
+      from: 'person';
+      ask?: SibboAsk;
+      text: string;
+      about?: SibboChatRequest['about'];
+      ticket?: AskedTicket;
+      failed?: true;
+    }
   /** `actions`: as they stand now, without those that nobody wanted. */
   | { from: 'sibbo'; text: string; sample: boolean; actions: SibboAction[] };
 
@@ -223,10 +258,59 @@ export type SavedTurn =
 export type SavedChat = { id: string; turns: SavedTurn[]; answering: boolean };
 
 /** GET /sibbo/agent/chats, the latest first. `ask` and `first`: how it began. */
-export type SavedChatLine = { id: string; ask: SibboAsk; first: string; lastAt: string; answering: boolean };
+export type SavedChatLine = {
+  id: string;
+  ask: SibboAsk;
+  first: string;
+  ticket?: AskedTicket;
+  lastAt: string;
+  answering: boolean;
+};
 
-/** GET /sibbo/agent/memories, the latest first. */
-export type OwnMemory = { id: string; text: string; on: string };
+/** POST /sibbo/chat */
+export type SimpleAnswer = Pick<SibboAnswer, 'answer'>;
+
+/** GET /sibbo/agent/sprint: the tickets that wait for the person, in the order in which they are best answered. */
+export type InboxSprint = {
+  tickets: { id: string; customer: string | null; category: string | null; preview: string }[];
+};
+
+/** GET /sibbo/agent/receipt: what Sibbo did for the person in one week. */
+export type SibboReceipt = {
+  /** Its first and its last day. */
+  week: { from: string; to: string };
+  lines: { line: ReceiptLine; count: number; minutes: number }[];
+  minutesSaved: number;
+  worthMinor: number | null;
+  hourlyRateMinor: number | null;
+  currency: string;
+  /** Missing where the person sees no money, or the CRM does not answer. */
+  paidAfterRemindersMinor?: number;
+};
+
+/** GET /sibbo/agent/prefs */
+export type SibboPrefs = { hourlyRateMinor: number | null; currency: string };
+
+/** GET /sibbo/agent/memories, the latest first: what Sibbo remembers about the person themselves. */
+export type OwnMemory = { id: string; text: string; source: MemorySource };
+
+/** Something that Sibbo remembers about a client. The CRM keeps it, and the whole team shares it. */
+export type ClientMemory = {
+  id: string;
+  text: string;
+  client: Named;
+  source: Exclude<MemorySource, 'person'>;
+  /** `open`: something to sort out. Null for what is simply so. */
+  status: 'open' | 'sorted' | null;
+  can: { edit: boolean; delete: boolean };
+};
+
+/** GET /sibbo/agent/client-memories. Whatever is not `ok` says why the CRM tells nothing. */
+export type ClientMemoryPage = {
+  state: 'ok' | 'not_connected' | 'not_member' | 'not_allowed' | 'unavailable';
+  data: ClientMemory[];
+  nextCursor: string | null;
+};
 
 export type DayTicket = {
   id: string;

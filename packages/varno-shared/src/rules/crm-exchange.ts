@@ -19,13 +19,18 @@
  *     PUT  qimo/joined             crmJoinQimoRule          → crmQimoRule
  *     PUT  qimo/profile            crmProfileRule
  *
- * What makes something there carries an `idempotency-key`, so that it is made once. The CRM asks the server, with the same key:
+ * What people look up and do there by way of Sibbo is in `crm-work.ts`, the calendars that they connected there in
+ * `crm-calendars.ts`.
+ *
+ * What makes something there carries an `idempotency-key`, so that it is made once. A refusal is
+ * `{ error: { message, code? } }`, with one of `CRM_REFUSALS` where there is more to tell. The CRM asks the server, with the same key:
  *
  *     GET  /api/crm/inboxes                                 → crmMailboxesRule
  *     POST /api/crm/quote-answers  crmQuoteAnswerRule       → crmQuoteOutcomeRule
  */
 import { z } from 'zod';
 import {
+  CLIENT_KINDS,
   CRM_CARD_KINDS,
   CRM_DOCUMENT_CATEGORIES,
   CRM_DOCUMENT_SOURCES,
@@ -40,6 +45,10 @@ import { inEnglish } from '../words.ts';
 import { crmCardSchema } from './crm.ts';
 import { day, emailAddress, id, plainEmailAddress, text, trimmedText, utcTime, webUrl } from './form.ts';
 import { businessProfileRule } from './qimo-setup.ts';
+
+/** `changed`: somebody has changed there what was to be taken back. */
+export const CRM_REFUSALS = ['not_member', 'not_allowed', 'gone', 'changed'] as const;
+export type CrmRefusal = (typeof CRM_REFUSALS)[number];
 
 /** Who connects: the address under which the CRM reaches this server, and its organization there. */
 export const crmHelloRule = z.object({
@@ -89,7 +98,8 @@ export type CrmSearch = z.output<typeof crmSearchRule>;
 
 export const newCrmClientRule = z.object({
   name: trimmedText(1, 160),
-  email: emailAddress,
+  kind: z.enum(CLIENT_KINDS),
+  email: emailAddress.nullable().default(null),
   byUserId: id.optional(),
 });
 

@@ -18,6 +18,6 @@ const roomSignalRule = z.object({
 
 /** POST …/:key/signals of a call or a presentation */
 export const roomSignalsRule = z.object({
-  to: z.int().min(0),
+  to: z.int(),
   signals: z.array(roomSignalRule).min(1).max(100),
 });

@@ -223,6 +223,8 @@ export const meetingSummaryRule = z.object({
   /** `sample`: it is never approved or posted. */
   engine,
   editedByHost: z.boolean(),
+  /** Rises with each change, so that nobody approves what they have not read. */
+  revision: whole.default(0),
   approvedAt: instant.nullable(),
   postable: z.boolean(),
   createdAt: instant,

@@ -1,5 +1,6 @@
 /** What pages ask of meetings. */
 import { z } from 'zod';
+import { listenSettings } from '../vocabulary/listening.ts';
 import { MEETING_LIMITS as limits } from '../vocabulary/meetings.ts';
 import { inEnglish } from '../words.ts';
 import { clientKey, id, text, trimmedText } from './form.ts';
@@ -30,7 +31,7 @@ export type Pressed = z.input<typeof pressedRule>;
 
 /**
  * The body is the sound. `x-audio-ago`: how many seconds ago it ended; a phone that recorded while its page was gone does not know.
- * `x-audio-going-on`: the device records the meeting at this moment.
+ * `x-audio-going-on`: the device records the meeting at this moment. `x-audio-device`: which one; each has numbers of its own.
  */
 export const audioPieceHeaders = z.looseObject({
   'content-type': text(1, 100),
@@ -38,6 +39,7 @@ export const audioPieceHeaders = z.looseObject({
   'x-audio-seconds': z.coerce.number().min(0).max(3600),
   'x-audio-ago': secondsAgo.optional(),
   'x-audio-going-on': z.literal('1').optional(),
+  'x-audio-device': text(8, 64).optional(),
 });
 export type AudioPieceHeaders = z.output<typeof audioPieceHeaders>;
 
@@ -53,6 +55,9 @@ export const uploadFailureRule = z.object({
 });
 export type UploadFailureReport = z.output<typeof uploadFailureRule>;
 
+/** Of the summary that the person has before them. Without one, the latest is meant. */
+const revision = z.int().min(0).optional();
+
 const items = z.array(trimmedText(1, limits.item)).max(limits.items);
 
 export const summaryEditRule = z.object({
@@ -63,8 +68,12 @@ export const summaryEditRule = z.object({
     .max(limits.items),
   openQuestions: items,
   clients: z.array(clientMentionRule).max(limits.clients).optional(),
+  revision,
 });
 export type SummaryEdit = z.output<typeof summaryEditRule>;
+
+export const summaryApprovalRule = z.object({ revision }).default({});
+export type SummaryApproval = z.output<typeof summaryApprovalRule>;
 
 export const speakerNamingRule = z.object({
   label: z
@@ -99,8 +108,36 @@ export const addSibboRule = z
     device: z.enum(['computer', 'android', 'iphone', 'phone_browser']).optional(),
   })
   .default({ canListen: false });
+export type AddSibboRequest = z.output<typeof addSibboRule>;
 
-export const listenSessionRule = z.object({ session: text(16, 64) });
+const listenSession = text(16, 64);
+export const listenSessionRule = z.object({ session: listenSession });
+
+/** `quiet`: it has stopped listening, because it was told to; `over`: for good. */
+export const listenBeatRule = z.object({
+  session: listenSession,
+  quiet: z.boolean().default(false),
+  over: z.boolean().default(false),
+});
+
+/** `session`: of the device on which it was pressed, where that is the one that listens. It has stopped already. */
+export const pauseSibboRule = z
+  .object({ ago: secondsAgo.default(0), session: listenSession.optional() })
+  .default({ ago: 0 });
+
+/**
+ * The body is what one person has said. `x-audio-at`: how many seconds after its session began. By that all that is said there
+ * keeps its order, however long each piece is on its way.
+ */
+export const heardPieceHeaders = z.looseObject({
+  'content-type': text(1, 100),
+  'x-audio-seq': z.coerce.number().int().min(0).max(Number.MAX_SAFE_INTEGER),
+  'x-audio-seconds': z.coerce.number().min(0).max(60),
+  'x-audio-at': z.coerce.number().min(0).max(1_000_000),
+  [listenSettings.sessionHeader]: listenSession,
+  [listenSettings.speakerHeader]: text(1, 120),
+});
+export type HeardPieceHeaders = z.output<typeof heardPieceHeaders>;
 export const conversationChoiceRule = z.object({ conversationId: id.nullable().default(null) });
 export const meetingIdsRule = z.object({ ids: z.array(id).min(1).max(50) });
 

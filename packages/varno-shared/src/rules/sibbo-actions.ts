@@ -50,7 +50,8 @@ const invoiceLine = (lowestPrice: number) =>
     unitPriceMinor: z.int().min(lowestPrice).max(1_000_000_000),
     taxed: z.boolean(),
   });
-const linesOf = (lowestPrice: number) => z.array(invoiceLine(lowestPrice)).min(1).max(limits.lines);
+export const invoiceLines = (lowestPrice: number) =>
+  z.array(invoiceLine(lowestPrice)).min(1).max(limits.lines);
 
 const customerOf = z.object({ kind: z.literal('ticket_customer'), ticketId: id });
 const clientOf = z.object({ kind: z.literal('crm_client'), clientId: id });
@@ -107,7 +108,7 @@ const actionRules = {
   }),
   'crm.invoice': z.object({
     clientId: id,
-    lines: linesOf(-1_000_000_000),
+    lines: invoiceLines(-1_000_000_000),
     dueDays: z.int().min(0).max(365).nullable(),
     notes,
     send: z.boolean(),
@@ -115,7 +116,7 @@ const actionRules = {
   }),
   'crm.quote': z.object({
     clientId: id,
-    lines: linesOf(0),
+    lines: invoiceLines(0),
     validDays: z.int().min(1).max(365).nullable(),
     notes,
   }),

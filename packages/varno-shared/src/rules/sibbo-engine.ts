@@ -68,6 +68,13 @@ export const agentInputRule = z.object({
     .optional(),
   /** The card whose words are to be written anew, as the person left it. */
   card: proposalRule.optional(),
+  /** What was proposed before and waits, as the person left it. The new answer takes its place. */
+  cards: z.array(proposalRule).max(limits.replaces).optional(),
+  /** Tickets that the person took out of it. */
+  leftOutIds: z.array(id).max(limits.leftOut).optional(),
+  /** Of new tickets that are given out: who can have them, and who answered their senders last. */
+  takers: z.array(z.object({ ticketIds: z.array(id), personIds: z.array(id) })).optional(),
+  answeredBefore: z.array(z.object({ ticketId: id, personId: id })).optional(),
 });
 export type AgentEngineInput = z.output<typeof agentInputRule>;
 
@@ -120,6 +127,8 @@ const agentAnswer = z.object({
     )
     .max(limits.noticed)
     .optional(),
+  /** Of the tickets that were left out, those that "words" want back. */
+  backIds: z.array(id).max(limits.leftOut).optional(),
   /** Plain rules made it up, so the person is told that it is not about their own work. */
   invented: z.boolean().optional(),
   ...answeredBy,

@@ -1,6 +1,8 @@
 /** What Sibbo can look up before it answers. Nothing here changes anything. */
 import { z } from 'zod';
+import { CLIENT_KINDS } from '../vocabulary/crm.ts';
 import {
+  CALENDAR_SOURCES,
   CLIENT_TYPES,
   LOOKUP_VIEWS,
   sibboAgentLimits as limits,
@@ -18,7 +20,7 @@ const currency = z.string().regex(/^[A-Z]{3}$/);
 const days = z.int().min(0).max(100_000);
 const ticketNumber = z.int().min(1).max(2_000_000_000);
 const firstName = trimmedText(0, 80);
-export const clientKind = z.enum(['person', 'business']);
+export const clientKind = z.enum(CLIENT_KINDS);
 export const clientType = z.enum(CLIENT_TYPES);
 export const filePlace = z.enum(['email', 'chat', 'crm']);
 const fileSort = z.enum(['pdf', 'picture', 'document', 'sheet', 'slides', 'text', 'sound', 'video', 'other']);
@@ -95,6 +97,8 @@ const lookupArgRules = {
     way: fileWay.nullable(),
     clientId,
     limit: z.int().min(1).max(10),
+    /** This one alone, whatever the words say. */
+    fileId: id.optional(),
   }),
   'calendar.events': z.object({ from: calendarDay, to: calendarDay }),
 };
@@ -173,7 +177,7 @@ const lookupResultRules = {
   }),
   'calendar.events': z.object({
     timeZone: timeZoneName,
-    calendars: z.array(z.enum(['crm', 'google', 'outlook', 'icloud', 'other'])).max(5),
+    calendars: z.array(z.enum(CALENDAR_SOURCES)).max(5),
     events: z
       .array(
         z.object({
@@ -182,7 +186,7 @@ const lookupResultRules = {
           allDay: z.boolean(),
           title: trimmedText(0, limits.title),
           where: trimmedText(0, limits.eventWhere).nullable(),
-          from: z.enum(['crm', 'google', 'outlook', 'icloud', 'other']),
+          from: z.enum(CALENDAR_SOURCES),
           client: namedRef.nullable(),
         }),
       )

@@ -1,19 +1,14 @@
 /**
- * What people ask Sibbo. Beside it: what Sibbo looks up (`sibbo-lookups.ts`) and proposes (`sibbo-actions.ts`), and how the AI engine
- * is asked (`sibbo-engine.ts`).
+ * What people ask Sibbo. Beside it: what Sibbo looks up (`sibbo-lookups.ts`), proposes (`sibbo-actions.ts`) and remembers
+ * (`sibbo-memories.ts`), and how the AI engine is asked (`sibbo-engine.ts`).
  */
 import { z } from 'zod';
-import {
-  AGENT_ASKS,
-  DICTATE_TARGETS,
-  SIBBO_ASK_LIMITS as limits,
-  MEMORY_KINDS,
-  SIBBO_ASKS,
-} from '../vocabulary/sibbo.ts';
+import { AGENT_ASKS, DICTATE_TARGETS, sibboAgentLimits as limits, SIBBO_ASKS } from '../vocabulary/sibbo.ts';
+import { HOURLY_RATE } from '../vocabulary/sibbo-week.ts';
 import { inEnglish } from '../words.ts';
 import { answeredBy, engineInfoRule } from './engine.ts';
 import { id, looseClientKey, text, trimmedText } from './form.ts';
-import { memoryAbout, memoryText } from './sibbo-actions.ts';
+import { filePlace } from './sibbo-lookups.ts';
 import { answerFields, calendarDay, placeKind, questionFields, speaker, timeZoneName } from './sibbo-talk.ts';
 
 const asked = {
@@ -35,42 +30,55 @@ const focus = z.object({
   dictate: z.enum(DICTATE_TARGETS).nullable().default(null),
 });
 
+/** The record whose button asked. Sibbo looks it up first, so that none of the same name is taken for it. */
+const about = z.discriminatedUnion('kind', [
+  z.object({ kind: z.literal('client'), id }),
+  z.object({ kind: z.literal('file'), place: filePlace, id }),
+]);
+
 export const sibboChatRule = z
   .object({
     ask: z.enum(AGENT_ASKS),
     ...asked,
     focus: focus.default({ ticketId: null, dictate: null }),
+    about: about.nullable().default(null),
     /** Cards that the page can show beyond the usual ones. */
     draws: z.array(z.literal('board.make')).max(8).optional(),
     /** The person typed or spoke these words. Only such words are worth remembering: what stands on a button may be a stranger's. */
     typed: z.boolean().default(false),
     /** The card whose words are to be written anew, such as shorter. The new one takes its place. */
     insteadOf: id.nullable().default(null),
+    /** Cards that wait from an earlier answer. They go along, and make way for the new ones once there are some. */
+    replaces: z.array(id).max(limits.replaces).default([]),
+    /** Tickets that the person has left out of these. */
+    leftOut: z.array(id).max(limits.leftOut).default([]),
     /** The same with every attempt, so that a lost answer is there when the page asks again. */
     clientKey: looseClientKey.optional(),
   })
-  .check(({ value: { ask, words: said, focus: about }, issues }) => {
+  .check(({ value: { ask, words: said, focus: on }, issues }) => {
     const missing = (path: string[], message: string) =>
       issues.push({ code: 'custom', path, message, input: said });
     if ((ask === 'chat' || ask === 'dictate') && said === '')
       missing(['words'], inEnglish('Say something to Sibbo.'));
-    if (ask === 'reply' && about.ticketId === null)
+    if (ask === 'reply' && on.ticketId === null)
       missing(['focus', 'ticketId'], inEnglish('Choose a ticket.'));
-    if (ask === 'dictate' && about.dictate === null)
+    if (ask === 'dictate' && on.dictate === null)
       missing(['focus', 'dictate'], inEnglish('Choose what this becomes.'));
   });
 export type SibboChatRequest = z.output<typeof sibboChatRule>;
 
-/** Keeps in mind again what the person had Sibbo forget. */
-export const restoreNoticedRule = z.object({
-  about: memoryAbout,
-  memoryKind: z.enum(MEMORY_KINDS),
-  text: memoryText,
+/** `done`: also what was undone since. */
+export const actionListQuery = z.object({
+  status: z.enum(['proposed', 'done']).default('done'),
+  limit: z.coerce.number().int().min(1).max(100).default(50),
 });
-export type RestoreNoticed = z.output<typeof restoreNoticedRule>;
+export const receiptQuery = z.object({ week: calendarDay.optional() });
+export const sibboPrefsRule = z.object({
+  hourlyRateMinor: z.int().min(HOURLY_RATE.least).max(HOURLY_RATE.most),
+});
 
 export const simpleChatRule = z
-  .object({ ask: z.enum(SIBBO_ASKS), ...asked })
+  .object({ ask: z.enum(SIBBO_ASKS), ...asked, clientKey: looseClientKey.optional() })
   .refine((chat) => chat.ask !== 'chat' || chat.words !== '', {
     path: ['words'],
     message: inEnglish('Say something to Sibbo.'),
@@ -89,6 +97,8 @@ export type SimpleChatEngineInput = z.output<typeof simpleChatEngineInputRule>;
 export const simpleChatEngineReplyRule = z.object({
   version: z.literal(1),
   ...answerFields,
+  /** Plain rules made it up. */
+  invented: z.boolean().optional(),
   ...answeredBy,
   engine: engineInfoRule.strip(),
 });

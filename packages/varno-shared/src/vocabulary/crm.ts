@@ -13,7 +13,7 @@ export const crmCardKindLabels: Readonly<Record<CrmCardKind | CrmSentKind, Word>
   task: wordKey('Task'),
   document: wordKey('Document'),
   invoice: wordKey('Invoice'),
-  quote: wordKey('Quote'),
+  quote: wordKey('Quote|price'),
 };
 
 /** E-mails that the CRM prepares, and the category of the ticket that each one starts when it is sent. */
@@ -22,6 +22,8 @@ export const CRM_SENT_CATEGORIES = {
   quote: inEnglish('Quote sent'),
 } as const;
 export type CrmSentKind = keyof typeof CRM_SENT_CATEGORIES;
+
+export const CLIENT_KINDS = ['person', 'business'] as const;
 
 export const CRM_SEARCH_KINDS = ['client', 'job', 'invoice', 'quote'] as const;
 

@@ -28,6 +28,20 @@ export const SIBBO_ASK_LIMITS = {
   followUp: 60,
 } as const;
 
+/** What Sibbo keeps of a person. */
+export const sibboMemoryLimits = {
+  memoryText: 300,
+  memories: 100,
+  /** Of those, the AI engine gets so many with a question. */
+  memoriesForSibbo: 10,
+  turnText: 2000,
+  /** Questions and answers. */
+  turnsPerChat: 400,
+  recentChats: 20,
+  /** How long a chat is kept after its last words. */
+  keepDays: 90,
+} as const;
+
 /** The same for Sibbo, who also looks things up and proposes what could be done. */
 export const sibboAgentLimits = {
   ...SIBBO_ASK_LIMITS,
@@ -52,9 +66,9 @@ export const sibboAgentLimits = {
   files: 10,
   fileName: 200,
   fileLine: 300,
-  memoryText: 300,
+  memoryText: sibboMemoryLimits.memoryText,
   memories: 20,
-  myMemories: 10,
+  myMemories: sibboMemoryLimits.memoriesForSibbo,
   team: 50,
   teamName: 60,
   noticed: 3,
@@ -72,10 +86,14 @@ export const sibboAgentLimits = {
   nickname: 40,
   handles: 200,
   recentCategories: 5,
+  /** Of a plan that is changed: its cards, and the tickets that were left out of it. */
+  replaces: 50,
+  leftOut: 200,
 } as const;
 
 /** What spoken words become. */
 export const DICTATE_TARGETS = ['reply', 'crm_note', 'task', 'email'] as const;
+export type DictateTarget = (typeof DICTATE_TARGETS)[number];
 
 /** Why something could not be looked up. */
 export const lookupRefusals = [
@@ -92,8 +110,16 @@ export type LookupRefusal = (typeof lookupRefusals)[number];
 export const MEMORY_KINDS = ['fact', 'issue'] as const;
 export type MemoryKind = (typeof MEMORY_KINDS)[number];
 
+/** How Sibbo came to remember something about a person: by itself, because they asked for it in a chat, or added it to its memory. */
+export const MEMORY_SOURCES = ['noticed', 'remembered', 'person'] as const;
+export type MemorySource = (typeof MEMORY_SOURCES)[number];
+
 export const CLIENT_TYPES = ['top', 'good', 'regular', 'troublemaker'] as const;
 export type ClientType = (typeof CLIENT_TYPES)[number];
+
+/** Where an event of a calendar stands. */
+export const CALENDAR_SOURCES = ['crm', 'google', 'outlook', 'icloud', 'other'] as const;
+export type CalendarSource = (typeof CALENDAR_SOURCES)[number];
 
 /** The tickets that a look-up goes through. */
 export const LOOKUP_VIEWS = ['needs_reply', 'mine', 'new', 'waiting', 'all'] as const;
@@ -117,6 +143,3 @@ export const ACTION_FAILURES = [
   'dismissed',
 ] as const;
 export type ActionFailure = (typeof ACTION_FAILURES)[number];
-
-/** How long chats with Sibbo are kept after their last words. */
-export const SIBBO_CHAT_DAYS = 90;

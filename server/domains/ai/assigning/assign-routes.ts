@@ -49,6 +49,14 @@ export const assignRoutes = [
   ),
 ];
 
+export const handlesIn = (organizationId: string): ReadonlyMap<string, string> =>
+  new Map(
+    all<{ id: string; handles: string }>(
+      sql`select membershipId as id, handles from personHandles join memberships on memberships.id = membershipId
+          where organizationId = ${organizationId}`,
+    ).map(({ id, handles }) => [id, handles]),
+  );
+
 const peopleOf = ({ organizationId }: Member): AssignPerson[] =>
   all(
     sql`select members.id as membershipId, displayName as name, handles

@@ -1,65 +1,74 @@
 /** Calculations that people write, worked out anew: "12 x 40 = 480", "3 jobs at $450 plus 5% GST". */
+import { decimalsOf, type Fraction, roundedTo, SumError, workOut } from '#shared/texts/sums.ts';
+import { SIBBO_ASK_LIMITS as limits } from '#shared/vocabulary/sibbo.ts';
 
 /** `told`: they said what comes out. */
 export type CheckedNumber = { said: string; working: string; answer: string; ok: boolean; told: boolean };
 
-const NUMBER = String.raw`[$€£]?\d[\d,]*(?:\.\d+)?`;
-const SIGN = String.raw`[-+*/x×÷]`;
-const SUM = new RegExp(String.raw`(${NUMBER}%?(?:\s*${SIGN}\s*${NUMBER}%?)+)(?:\s*=\s*(${NUMBER}))?`, 'g');
+const NUMBER = String.raw`[$€£¥]?(?:\d{1,3}(?:,\d{3})+(?!\d)|\d+)(?:\.\d+)?`;
+const SIGN = String.raw`[-−+*/x×÷]`;
+const RESULT = String.raw`[-−]?\s*${NUMBER}`;
+const VALUE = String.raw`(?:\(\s*)*${NUMBER}%?(?:\s*\))*`;
+const SUM = new RegExp(String.raw`(${VALUE}(?:\s*${SIGN}\s*${VALUE})+)(?:\s*=\s*(${RESULT}))?`, 'g');
 const SALE = new RegExp(
   String.raw`(\d+)\s+[\p{L} ]{1,40}?\s(?:at|@|for)\s+(${NUMBER})(?:\s+each)?(?:\s+(plus|less|minus)\s+(\d+(?:\.\d+)?)%(?:\s+[A-Z]{2,5}\b)?)?(?:[\p{L} ]{0,20}?=\s*(${NUMBER}))?`,
   'gu',
 );
-const MOST = 6;
-const LONGEST = 200;
 
-const valueOf = (text: string): number => Number(text.replaceAll(/[^\d.]/g, ''));
-const rounded = (value: number): number => Math.round(value * 100 + Number.EPSILON) / 100;
-const shown = (value: number): string => rounded(value).toLocaleString('en', { maximumFractionDigits: 2 });
-
+/** Those that plain rules find. */
 export function checkNumbers(text: string): CheckedNumber[] {
-  const sales = [...text.matchAll(SALE)].map(([said, count = '', price = '', sign, rate = '0', told]) => {
-    const sum = valueOf(count) * valueOf(price);
-    const share = (sum * valueOf(rate)) / 100;
-    const total = sign === undefined ? sum : sign === 'plus' ? sum + share : sum - share;
-    const change = sign === undefined ? '' : ` ${sign === 'plus' ? '+' : '−'} ${shown(share)}`;
-    return checked(said, `${count} × ${shown(valueOf(price))}${change}`, total, told);
+  const sales = [...text.matchAll(SALE)].flatMap(([said, count = '', price = '', sign, rate = '0', told]) => {
+    const tax = sign === undefined ? '' : ` ${sign === 'plus' ? '+' : '−'} ${rate}%`;
+    return checkedNumber({ said, working: `${count} × ${price}${tax}`, told }) ?? [];
   });
-  const sums = [...text.replaceAll(SALE, ' ').matchAll(SUM)].flatMap(([said, sum = '', told]) => {
-    const total = worked(sum);
-    return Number.isFinite(total) ? [checked(said, sum.trim(), total, told)] : [];
-  });
-  return [...sales, ...sums].slice(0, MOST);
+  const sums = [...text.replaceAll(SALE, ' ').matchAll(SUM)].flatMap(
+    ([said, working = '', told]) => checkedNumber({ said, working, told }) ?? [],
+  );
+  return [...sales, ...sums].slice(0, limits.numbers);
 }
 
-function checked(said: string, working: string, total: number, told: string | undefined): CheckedNumber {
-  const ok = told === undefined || rounded(valueOf(told)) === rounded(total);
-  const [currency = ''] = /[$€£]/.exec(said) ?? [];
-  const answer = currency
-    ? `${currency}${rounded(total).toLocaleString('en', { minimumFractionDigits: 2 })}`
-    : shown(total);
-  return {
-    said: said.trim().slice(0, LONGEST),
-    working: working.slice(0, LONGEST),
-    answer,
-    ok,
-    told: told !== undefined,
-  };
-}
+/** What somebody says comes out: "470", "about $470". */
+export const resultIn = (text: string): string | undefined => new RegExp(RESULT).exec(text)?.[0];
 
-/** Times and divided by come first; a percentage is one of what stands before it. */
-function worked(sum: string): number {
-  const parts = [...sum.matchAll(new RegExp(String.raw`(${SIGN})?\s*(${NUMBER})(%?)`, 'g'))];
-  const terms: number[] = [];
-  for (const [, sign = '+', number = '', percent] of parts) {
-    const value = valueOf(number);
-    const last = terms.at(-1) ?? 0;
-    if (/[*x×]/.test(sign)) terms[terms.length - 1] = last * (percent ? value / 100 : value);
-    else if (/[/÷]/.test(sign)) terms[terms.length - 1] = last / value;
-    else {
-      const amount = percent ? (terms.reduce((total, term) => total + term, 0) * value) / 100 : value;
-      terms.push(sign === '-' ? -amount : amount);
-    }
+const DECIMALS = { money: 2, most: 6 };
+
+/** `working`: the calculation alone. `told`: what they said comes out. Nothing where that is no calculation. */
+export function checkedNumber(given: {
+  said: string;
+  working: string;
+  told?: string | undefined;
+}): CheckedNumber | undefined {
+  const [said, working] = [given.said.trim(), given.working.trim()];
+  try {
+    const value = workOut(working);
+    const [currency = ''] = /[$€£¥]/.exec(working) ?? /[$€£¥]/.exec(said) ?? [];
+    const digits = currency ? DECIMALS.money : (decimalsOf(value, DECIMALS.most) ?? DECIMALS.money);
+    const answer = shown(roundedTo(digits, value), digits, currency);
+    // Half a number is a wrong one.
+    if (answer.length > limits.answer || working.length > limits.working) return undefined;
+    return {
+      said: said.slice(0, limits.said).toWellFormed(),
+      working,
+      answer,
+      ok: given.told === undefined || isRight(given.told, value),
+      told: given.told !== undefined,
+    };
+  } catch (error) {
+    if (error instanceof SumError) return undefined;
+    throw error;
   }
-  return terms.reduce((total, term) => total + term, 0);
+}
+
+/** Nobody writes down all of 10 / 3: two decimals are enough, and as many as they wrote. */
+function isRight(told: string, value: Fraction): boolean {
+  const theirs = workOut(told);
+  const digits = Math.max(DECIMALS.money, decimalsOf(theirs, DECIMALS.most) ?? DECIMALS.most);
+  return roundedTo(digits, theirs) === roundedTo(digits, value);
+}
+
+function shown(rounded: bigint, digits: number, currency: string): string {
+  const size = String(rounded < 0n ? -rounded : rounded).padStart(digits + 1, '0');
+  const whole = BigInt(size.slice(0, size.length - digits)).toLocaleString('en');
+  const decimals = digits > 0 ? `.${size.slice(-digits)}` : '';
+  return `${rounded < 0n ? '−' : ''}${currency}${whole}${decimals}`;
 }

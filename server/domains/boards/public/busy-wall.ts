@@ -1,6 +1,6 @@
 /** A page full of notes, strokes and shapes, as after a long planning day. Also what measurements start from. */
 import { randomUUID } from 'node:crypto';
-import type { BoardItem, ItemDataByKind } from '#shared/records/boards.ts';
+import type { BoardItem, ItemDataByKind, ItemOf } from '#shared/records/boards.ts';
 import {
   type ItemKind,
   inkColours,
@@ -41,8 +41,8 @@ export function newItem<Kind extends ItemKind>(
   z: number,
   data: ItemDataByKind[Kind],
   groupId: string | null = null,
-): BoardItem {
-  const item: unknown = {
+): ItemOf<Kind> {
+  return {
     id: randomUUID(),
     pageId,
     kind,
@@ -57,7 +57,6 @@ export function newItem<Kind extends ItemKind>(
     deleted: false,
     data,
   };
-  return item as BoardItem;
 }
 
 export function busyWall(place: ItemPlace, count: number): BoardItem[] {

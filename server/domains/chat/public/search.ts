@@ -1,7 +1,7 @@
 import type { Member } from '#server/core/accounts.ts';
+import { wordsOf } from '#server/core/word-parts.ts';
 import type { PlacedMessage } from '#shared/records/chat.ts';
 import { findMessages, inReachOf } from '../search/finding.ts';
-import { wordsOf } from '../search/word-parts.ts';
 import { placedMessages } from './message-lines.ts';
 
 export { searchConversation } from '../search/search.ts';

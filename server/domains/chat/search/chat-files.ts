@@ -2,6 +2,7 @@
 import type { Member } from '#server/core/accounts.ts';
 import { all, anyOf, get, sql } from '#server/core/database.ts';
 import { route } from '#server/core/routes.ts';
+import { wordsOf } from '#server/core/word-parts.ts';
 import { fileInfos } from '#server/domains/files/public/records.ts';
 import type { ChatFiles, ChatMessage } from '#shared/records/chat.ts';
 import type { FileInfo } from '#shared/records/files.ts';
@@ -13,7 +14,6 @@ import { type AuthorRow, authorColumns, authorJoins, authorOf } from '../message
 import type { StoredExtras } from '../public/add-message.ts';
 import { besides, type FoundMessage, findMessages, inConversation, inReachOf } from './finding.ts';
 import { hasAll } from './search.ts';
-import { wordsOf } from './word-parts.ts';
 
 export const chatFileRoutes = [
   route('GET', '/chat/files', { guests: true, query: chatFileListQuery }, ({ member, query }): ChatFiles => {

@@ -1,20 +1,19 @@
 import type { Member } from '#server/core/accounts.ts';
 import { all, anyOf, type Sql, sql } from '#server/core/database.ts';
+import { folded, partsToFind } from '#server/core/word-parts.ts';
 import { readableMessages } from '../public/access.ts';
 import type { StoredExtras } from '../public/add-message.ts';
-import { readNewest, wordsBeside } from './reading.ts';
 import {
   authorPart,
   BETWEEN_PEOPLE,
   filePart,
-  folded,
   organizationPart,
-  partsToFind,
   placePart,
   WITH_FILES,
   WITH_LINKS,
   WITH_PRESENTABLE,
-} from './word-parts.ts';
+} from './marks.ts';
+import { readNewest, wordsBeside } from './reading.ts';
 
 /** Of those that the index names nearly all are meant. */
 const LOOKED_AT = 100;

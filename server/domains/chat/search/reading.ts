@@ -4,6 +4,7 @@
  */
 import { all, anyOf, get, insert, run, sql, write } from '#server/core/database.ts';
 import { isNoRoom } from '#server/core/no-room.ts';
+import { partsOf } from '#server/core/word-parts.ts';
 import type { MessageExtras } from '#shared/records/chat.ts';
 import { linksIn } from '#shared/texts/links-in.ts';
 import { isPresentable } from '#shared/vocabulary/calls.ts';
@@ -14,12 +15,11 @@ import {
   BETWEEN_PEOPLE,
   filePart,
   organizationPart,
-  partsOf,
   placePart,
   WITH_FILES,
   WITH_LINKS,
   WITH_PRESENTABLE,
-} from './word-parts.ts';
+} from './marks.ts';
 
 const AT_ONCE = 50;
 const IDLE_MS = 1000;

@@ -2,6 +2,7 @@
 import type { Member } from '#server/core/accounts.ts';
 import { all, anyOf, sql } from '#server/core/database.ts';
 import { route } from '#server/core/routes.ts';
+import { folded, wordsOf } from '#server/core/word-parts.ts';
 import { fileInfos } from '#server/domains/files/public/records.ts';
 import type {
   ChatMessage,
@@ -15,7 +16,6 @@ import { writerName } from '#shared/vocabulary/chat-messages.ts';
 import { conversationFor, type ReadingPlace, wholeConversation } from '../conversations/conversations.ts';
 import { messagesWhere } from '../messages/message-records.ts';
 import { type FoundMessage, findMessages, inConversation } from './finding.ts';
-import { folded, wordsOf } from './word-parts.ts';
 
 const MOST_FOUND = 50;
 /** Nobody looks through more, and counting them would keep others waiting. */

@@ -6,6 +6,7 @@ import { askOutside, Unreachable } from '#server/core/outside.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { unseal } from '#server/core/secrets.ts';
 import { answerInPlace, isStandIn } from '#server/outside/halvo-crm/answering.ts';
+import { CRM_REFUSALS } from '#shared/rules/crm-exchange.ts';
 import { applyRule } from '#shared/rules/form.ts';
 import { CRM_API } from '#shared/vocabulary/crm.ts';
 import { isSilent, type LinkRow, noteAnswer, noteWorking } from './link.ts';
@@ -43,7 +44,7 @@ export const isUnreachable = (error: unknown): boolean =>
 /** Whatever the CRM refuses is thrown as a `Refusal` with its own words. */
 export async function askCrm<Answer = void>(
   link: LinkRow,
-  method: 'GET' | 'POST' | 'PUT',
+  method: 'GET' | 'POST' | 'PUT' | 'DELETE',
   path: string,
   question: Question<Answer> = {},
 ): Promise<Answer> {
@@ -155,9 +156,12 @@ const PASSED_ON = [403, 404, 409, 413, 422, 429];
 /** A refusal of the CRM is shown in its own words, where it has any. */
 async function needOk(response: Response): Promise<void> {
   if (response.ok) return;
-  const given = (await response.json().catch(() => null)) as { error?: { message?: unknown } } | null;
+  const given = (await response.json().catch(() => null)) as {
+    error?: { code?: unknown; message?: unknown };
+  } | null;
   const words = given?.error?.message;
+  const code = CRM_REFUSALS.find((one) => one === given?.error?.code) ?? 'crm_refused';
   const message =
     typeof words === 'string' && words.trim() !== '' ? words.slice(0, 300) : 'Halvo CRM refused that.';
-  throw new Refusal(PASSED_ON.includes(response.status) ? response.status : 502, 'crm_refused', message);
+  throw new Refusal(PASSED_ON.includes(response.status) ? response.status : 502, code, message);
 }

@@ -10,6 +10,7 @@ import {
   crmRecordsRule,
   crmSummaryRule,
 } from '#shared/rules/crm-exchange.ts';
+import type { CLIENT_KINDS } from '#shared/vocabulary/crm.ts';
 import { askCrm } from './ask.ts';
 import { linkOf, needLink } from './link.ts';
 
@@ -105,14 +106,16 @@ export const clientSummary = (
     insists,
   });
 
+type NewClient = { name: string; kind?: (typeof CLIENT_KINDS)[number]; email: string | null };
+
 /** `clientKey`: the same with every attempt, so that there is one client in the end. */
 export async function addClient(
   { organizationId, userId: byUserId }: Pick<Member, 'organizationId' | 'userId'>,
-  client: { name: string; email: string },
+  { kind = 'person', ...client }: NewClient,
   clientKey: string,
 ): Promise<Client> {
   const record = await askCrm(needLink(organizationId), 'POST', 'clients', {
-    body: { ...client, byUserId },
+    body: { ...client, kind, byUserId },
     answer: crmRecordRule,
     onceAs: clientKey,
     insists: true,

@@ -4,7 +4,7 @@ import { all, get, type Sql, sql, update, write } from '#server/core/database.ts
 import { hashOf } from '#server/core/keys.ts';
 import { emit } from '#server/core/live-events.ts';
 import { hurryOutgoing } from '#server/core/outgoing.ts';
-import { notFound } from '#server/core/refusal.ts';
+import { Refusal } from '#server/core/refusal.ts';
 
 export type LinkRow = {
   organizationId: string;
@@ -25,7 +25,7 @@ export const allLinks = (): LinkRow[] => all(sql`select * from crmLinks`);
 /** For what only goes with a CRM. */
 export function needLink(organizationId: string): LinkRow {
   const link = linkOf(organizationId);
-  if (!link) throw notFound('Halvo CRM is not connected.');
+  if (!link) throw new Refusal(404, 'not_connected', 'Halvo CRM is not connected.');
   return link;
 }
 

@@ -42,18 +42,30 @@ const pdf = copyMaker({
   name: 'pdf',
   program: 'soffice',
   without: 'Texts, tables and slides can only be downloaded: LibreOffice is not installed.',
-  make: (file, signal) =>
-    withTemporaryFolder(async (folder) => {
-      const isDeck = slideDeckKinds.includes(kindFromName(file.name));
-      const [made, notes] = await Promise.all([
-        convert(file, 'pdf', folder, signal),
-        isDeck ? notesOf(file, folder, signal) : null,
-      ]);
-      if (notes) await note(() => keepSpeakerNotes(file.id, notes));
-      // The program says that all is well even when it could not read the document; then there is nothing to keep.
-      await onceThereIsRoom(() => keepCopy(file, 'pdf', { kind: 'pdf', content: createReadStream(made) }));
-    }),
+  make: makePdf,
 });
+
+const underway = new Map<string, Promise<void>>();
+
+/** Also for whoever wants nothing but to read the document. */
+export function makePdf(file: StoredFile, signal: AbortSignal): Promise<void> {
+  const making = underway.get(file.id) ?? convertAndKeep(file, signal);
+  underway.set(file.id, making);
+  return making.finally(() => underway.delete(file.id));
+}
+
+const convertAndKeep = (file: StoredFile, signal: AbortSignal): Promise<void> =>
+  withTemporaryFolder(async (folder) => {
+    if (copyOf(file.id, 'pdf')) return;
+    const isDeck = slideDeckKinds.includes(kindFromName(file.name));
+    const [made, notes] = await Promise.all([
+      convert(file, 'pdf', folder, signal),
+      isDeck ? notesOf(file, folder, signal) : null,
+    ]);
+    if (notes) await note(() => keepSpeakerNotes(file.id, notes));
+    // The program says that all is well even when it could not read the document; then there is nothing to keep.
+    await onceThereIsRoom(() => keepCopy(file, 'pdf', { kind: 'pdf', content: createReadStream(made) }));
+  });
 
 /** The PDF has nothing of them. Slides without notes can be shown all the same. */
 async function notesOf(file: StoredFile, folder: string, signal: AbortSignal): Promise<string[] | null> {

@@ -12,7 +12,7 @@ const newFile = async (organizationId: string) =>
 test('what takes longer than the server runs is made in the end', async () => {
   let isQuick = false;
   const maker = copyMaker({
-    name: 'test' as 'film',
+    name: 'test',
     program: 'sh',
     without: '',
     make: (_, signal) =>
@@ -42,7 +42,7 @@ test('nobody waits for all the films of another organization', async () => {
   const busy = server.organization();
   const ends: (() => void)[] = [];
   const maker = copyMaker({
-    name: 'turns' as 'film',
+    name: 'turns',
     program: 'sh',
     without: '',
     make: async ({ id, organizationId }) => {

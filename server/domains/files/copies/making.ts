@@ -5,19 +5,26 @@
  *   const film = copyMaker({ name: 'film', program: 'ffmpeg', make: async (file, signal) => { … }, … });
  *   askForCopy(film, fileId);       // inside of `write`
  */
-import { now } from '#server/core/clock.ts';
-import { all, anyOf, get, run, sql, update, whenWritten, write } from '#server/core/database.ts';
+import { now, whenClockMoves } from '#server/core/clock.ts';
+import { all, anyOf, get, run, type Sql, sql, update, whenWritten, write } from '#server/core/database.ts';
 import { hasProgram } from '#server/core/files/programs.ts';
 import type { StoredFile } from '#server/core/files.ts';
 import { note } from '#server/core/no-room.ts';
 import { tellOfArrival } from '../arrivals.ts';
 
 type Maker = {
-  name: 'film' | 'pdf';
+  name: string;
+  /** None where the server does it alone. */
+  program?: string;
   /** What is told when the server starts without the program. */
-  program: string;
-  without: string;
+  without?: string;
   make: (file: StoredFile, signal: AbortSignal) => Promise<void>;
+  /**
+   * For what nobody waits for and no page shows: one file at a time, the newest first, so that nobody's new ones wait for the old ones
+   * of others. What is asked for without `askForCopy` is found too. Answers whose turn it may be now, as a condition on `files` and
+   * `fileCopies`. Without the program they go on waiting.
+   */
+  inGoodTime?: () => Sql;
 };
 export type MakingState = 'waiting' | 'ready' | 'failed';
 
@@ -30,6 +37,10 @@ const makers: Maker[] = [];
  * for a film, and nobody waits for all the films of others.
  */
 const AT_ONCE = 3;
+
+/** A server that has just started has better things to do. */
+const FIRST_LOOK_MS = 60_000;
+const LOOK_MS = 10_000;
 
 type Work = { maker: Maker; organizationId: string; done: Promise<void> };
 const underway = new Set<Work>();
@@ -46,15 +57,33 @@ export function startMaking(): () => void {
   const ending = new AbortController();
   stopping = ending;
   for (const maker of makers) {
-    goOn(maker);
-    void hasProgram(maker.program).then((isThere) => isThere || console.warn(maker.without));
+    const { program, without, inGoodTime } = maker;
+    if (inGoodTime) keepLooking(maker, ending.signal);
+    else goOn(maker);
+    if (program) void hasProgram(program).then((isThere) => isThere || console.warn(without));
   }
   return () => ending.abort();
 }
 
+function keepLooking(maker: Maker, ending: AbortSignal): void {
+  let timer = setTimeout(look, FIRST_LOOK_MS);
+  function look(): void {
+    clearTimeout(timer);
+    goOn(maker);
+    timer = setTimeout(look, LOOK_MS);
+  }
+  const forget = whenClockMoves(look);
+  ending.addEventListener('abort', () => {
+    clearTimeout(timer);
+    forget();
+  });
+}
+
 /** Resolves once no program is at work. */
 export async function makingSettled(): Promise<void> {
-  await Promise.all([...underway].map(({ done }) => done));
+  // The next one begins as soon as one is done.
+  // oxlint-disable-next-line no-await-in-loop
+  while (underway.size > 0) await Promise.all([...underway].map(({ done }) => done));
 }
 
 /** Part of a write. Asked again, it changes nothing: what could not be made once is not tried again. */
@@ -73,14 +102,9 @@ export const makingState = ({ name }: Maker, fileId: string): MakingState | unde
 function goOn(maker: Maker): void {
   if (!stopping || stopping.signal.aborted) return;
   const busy = [...underway].filter((work) => work.maker === maker).map((work) => work.organizationId);
-  const organizationId = busy.length < AT_ONCE ? nextInTurn(maker, busy) : undefined;
-  if (organizationId === undefined) return;
-  const next = get<StoredFile & { tries: number }>(
-    sql`select files.*, tries from fileCopies join files on files.id = fileId
-        where copy = ${maker.name} and state = 'waiting' and organizationId = ${organizationId}
-        order by askedAt limit 1`,
-  );
+  const next = maker.inGoodTime ? newest(maker, busy.length) : longestWaiting(maker, busy);
   if (!next) return;
+  const { organizationId } = next;
   turns.delete(organizationId);
   turns.add(organizationId);
   const done = makeOne(maker, next, stopping.signal).finally(() => {
@@ -90,6 +114,28 @@ function goOn(maker: Maker): void {
   const work = { maker, organizationId, done };
   underway.add(work);
   goOn(maker);
+}
+
+type Waiting = StoredFile & { tries: number };
+
+const newest = ({ name, inGoodTime }: Maker, underwayNow: number): Waiting | undefined =>
+  inGoodTime && underwayNow === 0
+    ? get<Waiting>(
+        sql`select files.*, tries from fileCopies cross join files on files.id = fileId
+            where copy = ${name} and state = 'waiting' and ${inGoodTime()}
+              and fileId not in (select fileId from fileArrivals)
+            order by askedAt desc limit 1`,
+      )
+    : undefined;
+
+function longestWaiting(maker: Maker, busy: readonly string[]): Waiting | undefined {
+  const organizationId = busy.length < AT_ONCE ? nextInTurn(maker, busy) : undefined;
+  if (organizationId === undefined) return undefined;
+  return get<Waiting>(
+    sql`select files.*, tries from fileCopies join files on files.id = fileId
+        where copy = ${maker.name} and state = 'waiting' and organizationId = ${organizationId}
+        order by askedAt limit 1`,
+  );
 }
 
 function nextInTurn({ name }: Maker, busy: readonly string[]): string | undefined {
@@ -102,8 +148,8 @@ function nextInTurn({ name }: Maker, busy: readonly string[]): string | undefine
 }
 
 async function makeOne(
-  { name, make }: Maker,
-  { tries, ...file }: StoredFile & { tries: number },
+  { name, make, inGoodTime }: Maker,
+  { tries, ...file }: Waiting,
   signal: AbortSignal,
 ): Promise<void> {
   const change = (changes: { tries?: number; state?: MakingState }) =>
@@ -125,6 +171,6 @@ async function makeOne(
   await note(() => {
     change({ state });
     // Whoever looks at something with the file reads it again.
-    tellOfArrival(file.id, 'ready');
+    if (!inGoodTime) tellOfArrival(file.id, 'ready');
   });
 }

@@ -1,11 +1,12 @@
 /** What the host changes in a summary, up to its approval. */
+import { isDeepStrictEqual } from 'node:util';
 import type { Member } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
 import { get, run, sql, update, write } from '#server/core/database.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { namedMembers, needColleagues } from '#server/domains/people/public/members.ts';
 import type { MeetingSummary, SummaryBody } from '#shared/records/meetings.ts';
-import type { SpeakerNaming, SummaryEdit } from '#shared/rules/meetings.ts';
+import type { SpeakerNaming, SummaryApproval, SummaryEdit } from '#shared/rules/meetings.ts';
 import { replaceWordEverywhere } from '#shared/texts/whole-words.ts';
 import { withTexts } from '#shared/vocabulary/meeting-summaries.ts';
 import { MEETING_LIMITS as limits } from '#shared/vocabulary/meetings.ts';
@@ -28,9 +29,26 @@ function needDraft(meetingId: string): MeetingSummary {
   return summary;
 }
 
-export const editSummary = (meeting: MeetingRow, { clients, ...body }: SummaryEdit): MeetingSummary =>
+/** Another window has changed it, or it was written anew since the person read it. */
+function needRevision(summary: MeetingSummary, read: number | undefined): void {
+  if (read === undefined || read === summary.revision) return;
+  throw new Refusal(
+    409,
+    'changed',
+    'This summary has changed since you opened it. Look through it once more, then try again.',
+  );
+}
+
+export const editSummary = (
+  meeting: MeetingRow,
+  { clients, revision, ...body }: SummaryEdit,
+): MeetingSummary =>
   write(() => {
     const before = needDraft(meeting.id);
+    // Whoever lost the answer gets it again.
+    const isKept = isDeepStrictEqual([before.body, before.clients], [body, clients ?? before.clients]);
+    if (isKept && before.editedByHost) return before;
+    needRevision(before, revision);
     keepBody(meeting, before, body, clients);
     return needSummary(meeting.id);
   });
@@ -54,6 +72,7 @@ function keepBody(
       clients: JSON.stringify(clients),
       promises: JSON.stringify(movedPromises(promises, before.body, body)),
       editedByHost: true,
+      revision: before.revision + 1,
     },
     which,
   );
@@ -64,10 +83,11 @@ function keepBody(
 }
 
 /** Whoever lost the answer gets it again. */
-export const approveSummary = (meeting: MeetingRow): MeetingSummary =>
+export const approveSummary = (meeting: MeetingRow, { revision }: SummaryApproval): MeetingSummary =>
   write(() => {
     const summary = needSummary(meeting.id);
     if (summary.status === 'approved') return summary;
+    needRevision(summary, revision);
     if (summary.engine.sample) {
       throw new Refusal(409, 'sample', 'A sample summary is never approved or posted: it is not a real one.');
     }

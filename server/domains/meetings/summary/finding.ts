@@ -1,9 +1,10 @@
 /** Finds what was said and written in meetings: all of the person's own, and of others the summaries that were posted for them. */
 import type { Member } from '#server/core/accounts.ts';
-import { all, sql } from '#server/core/database.ts';
+import { all, anyOf, sql } from '#server/core/database.ts';
 import { clockTimeAt, dayAt, daysAfter, startOfDay } from '#server/core/days.ts';
+import { nameOfConversation } from '#server/domains/chat/public/conversation.ts';
 import { timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
-import type { SibboDay } from '#shared/records/sibbo.ts';
+import type { FoundMeeting, SibboDay } from '#shared/records/sibbo.ts';
 import type { LookupArgs, LookupData } from '#shared/rules/sibbo-lookups.ts';
 import { sharedMeetings } from './promises.ts';
 
@@ -69,6 +70,32 @@ export function searchMeetings(
       };
     }),
   };
+}
+
+/** Each meeting once, with the words that fit best. */
+export function foundMeetings(member: Member, hits: LookupData<'meetings.search'>['hits']): FoundMeeting[] {
+  const best = new Map(hits.toReversed().map((hit) => [hit.meetingId, hit]));
+  const rows = all<{ id: string; hostId: string; placeId: string | null; clients: string | null }>(
+    sql`select meetings.id, hostId, iif(postedAt is null, null, placeId) as placeId, clients
+        from meetings left join meetingSummaries on meetingId = meetings.id
+        where meetings.id in ${anyOf([...best.keys()])} and ${sharedMeetings(member)}`,
+  );
+  const order = [...new Set(hits.map(({ meetingId }) => meetingId))];
+  return order.flatMap((id): FoundMeeting[] => {
+    const [row, hit] = [rows.find((one) => one.id === id), best.get(id)];
+    if (!row || !hit) return [];
+    const clients = JSON.parse(row.clients ?? '[]') as { name: string }[];
+    return [
+      {
+        meetingId: id,
+        on: hit.on,
+        text: hit.text,
+        place: row.placeId && (nameOfConversation(member, row.placeId) || null),
+        clients: clients.map(({ name }) => name),
+        mine: row.hostId === member.membershipId,
+      },
+    ];
+  });
 }
 
 /** For "Your day", the oldest first. */

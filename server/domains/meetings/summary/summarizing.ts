@@ -9,11 +9,13 @@ import { checkNumbers } from '#server/domains/assistant/public/numbers.ts';
 import { teamNames } from '#server/domains/people/public/members.ts';
 import { engineWork, isUnderway, startWork } from '#server/domains/qimo/public/work.ts';
 import type { ClientMention, MeetingPromise, NumberCheck, SummaryBody } from '#shared/records/meetings.ts';
+import { sameWord } from '#shared/texts/whole-words.ts';
 import { QIMO_WORK_ERRORS } from '#shared/vocabulary/ai-settings.ts';
 import { stepOfPromise } from '#shared/vocabulary/meeting-summaries.ts';
 import { MEETING_LIMITS as limits, type ProcessingReason } from '#shared/vocabulary/meetings.ts';
 import { type MeetingRow, rowOf, tellOfMeeting } from '../meetings.ts';
 import { tellOfSummary } from '../news.ts';
+import { SOMEBODY } from '../somebody.ts';
 import { clientsNamed } from './clients.ts';
 import { lengthOf, type SaidLine, saidIn } from './lines.ts';
 import type { Moments } from './moments.ts';
@@ -27,7 +29,8 @@ const MOST_NOTES = 120_000;
 
 type Meeting = MeetingRow & { summaryWorkId: string | null };
 
-const isTheHosts = (meetingId: string): boolean =>
+/** They have changed it, or approved it: nothing is written anew. */
+export const hasHostsSummary = (meetingId: string): boolean =>
   get(
     sql`select 1 from meetingSummaries where meetingId = ${meetingId} and (editedByHost or status = 'approved')`,
   ) !== undefined;
@@ -42,7 +45,7 @@ const endTroubles = (meetingId: string): number =>
  */
 export function beginSummary(meetingId: string): void {
   const meeting = rowOf(meetingId) as Meeting;
-  if (isTheHosts(meetingId)) {
+  if (hasHostsSummary(meetingId)) {
     // Nothing is written anew, so nothing waits.
     if (endTroubles(meetingId) > 0) tellOfMeeting(meeting);
     return;
@@ -77,7 +80,7 @@ const summing = engineWork(
     const said = saidIn(meetingId);
     const isLong = lengthOf(said) > READ_WHOLE;
     const noted = isLong ? await notesOfNewLines(meetingId, at) : [];
-    const lines = isLong ? notesAsLines(meetingId, noted) : said;
+    const lines = isLong ? notesAsLines(meetingId, noted, said) : said;
     if (lengthOf(lines) > MOST_NOTES) throw tooLong();
     const startedAt = meeting.announcedAt ?? meeting.createdAt;
     const reply = await at.ask(summaryTask, {
@@ -105,15 +108,22 @@ const weekdayOf = (time: string, timeZone: string | null) =>
 
 const tooLong = () => new Refusal(422, 'meeting_too_long', 'This meeting was too long for one summary.');
 
-const notesAsLines = (meetingId: string, noted: readonly NotedPart[]): SaidLine[] =>
-  [...notesIn(meetingId), ...noted.flatMap(({ notes }) => notes)].map(({ label, text, line }) => ({
-    line: line ?? 0,
-    who: label,
-    text,
-  }));
+/** Most were taken before anybody knew who spoke. */
+function notesAsLines(meetingId: string, noted: readonly NotedPart[], said: readonly SaidLine[]): SaidLine[] {
+  const speakers = new Map(said.map(({ line, who }) => [line, who]));
+  return [...notesIn(meetingId), ...noted.flatMap(({ notes }) => notes)].map(({ label, text, line }) => {
+    const speaker = speakers.get(line ?? -1);
+    const who = speaker && speaker !== SOMEBODY ? `${speaker} (${label})` : label;
+    return { line: line ?? 0, who: who.slice(0, limits.owner).toWellFormed(), text };
+  });
+}
 
 const isEmpty = ({ overview, decisions, nextSteps, openQuestions }: SummaryReply): boolean =>
   overview === '' && decisions.length + nextSteps.length + openQuestions.length === 0;
+
+/** "Speaker" is anybody at all. */
+const nameOrNone = (owner: string): string | null =>
+  owner === '' || sameWord(owner, SOMEBODY) ? null : owner;
 
 /** Part of the write in which the answer counts. */
 function finish(meetingId: string, { reply, clients, noted, upTo, sample }: Written): void {
@@ -121,8 +131,8 @@ function finish(meetingId: string, { reply, clients, noted, upTo, sample }: Writ
   for (const part of noted) keepNotes(meetingId, part);
   endTroubles(meetingId);
   update('meetings', { summaryWorkId: null }, sql`id = ${meetingId}`);
-  // They were quicker.
-  if (isTheHosts(meetingId)) return;
+  // They were quicker, or the organization keeps its meetings no longer.
+  if (hasHostsSummary(meetingId) || meeting.transcriptDeletedAt) return;
   const isLine = (line: number | null) =>
     line !== null && get(sql`select 1 from meetingLines where meetingId = ${meetingId} and seq = ${line}`)
       ? line
@@ -141,11 +151,11 @@ function finish(meetingId: string, { reply, clients, noted, upTo, sample }: Writ
   const body: SummaryBody = {
     overview: reply.overview,
     decisions: decisions.map(({ text }) => text),
-    nextSteps: nextSteps.map(({ owner, text }) => ({ owner: owner || null, text })),
+    nextSteps: nextSteps.map(({ owner, text }) => ({ owner: nameOrNone(owner), text })),
     openQuestions: openQuestions.map(({ text }) => text),
   };
   const promises = promised.map(
-    ({ owner, text, due, line }): MeetingPromise => ({ owner: owner || null, text, due, seq: line }),
+    ({ owner, text, due, line }): MeetingPromise => ({ owner: nameOrNone(owner), text, due, seq: line }),
   );
   const linesOf = (list: readonly { line: number | null }[]) => list.map(({ line }) => line);
   const moments: Moments = {
@@ -154,8 +164,8 @@ function finish(meetingId: string, { reply, clients, noted, upTo, sample }: Writ
     openQuestions: linesOf(openQuestions),
   };
   // Its tasks go over to the new one.
-  const before = get<{ taken: string; tasksMade: number }>(
-    sql`select taken, tasksMade from meetingSummaries where meetingId = ${meetingId}`,
+  const before = get<{ taken: string; tasksMade: number; crmCards: string; revision: number }>(
+    sql`select taken, tasksMade, crmCards, revision from meetingSummaries where meetingId = ${meetingId}`,
   );
   run(sql`delete from meetingSummaries where meetingId = ${meetingId}`);
   insert('meetingSummaries', {
@@ -170,6 +180,7 @@ function finish(meetingId: string, { reply, clients, noted, upTo, sample }: Writ
     sample,
     createdAt: now(),
     ...before,
+    revision: (before?.revision ?? -1) + 1,
   });
   update('meetings', { summaryStatus: 'draft' }, sql`id = ${meetingId}`);
   if (!sample) draftTasks(meetingId);
@@ -213,7 +224,7 @@ function giveUp(meetingId: string, why: Refusal): void {
   const nextTryAt = isWaiting ? fromNow(NEXT_TRY_MS) : null;
   endTroubles(meetingId);
   // They were quicker, and miss nothing.
-  if (isTheHosts(meetingId)) {
+  if (hasHostsSummary(meetingId)) {
     tellOfMeeting(meeting);
     return;
   }

@@ -7,6 +7,7 @@ import {
   promiseChangeRule,
   promisesQuery,
   speakerNamingRule,
+  summaryApprovalRule,
   summaryEditRule,
 } from '#shared/rules/meetings.ts';
 import { MEETING_LIMITS } from '#shared/vocabulary/meetings.ts';
@@ -41,8 +42,11 @@ export const summaryRoutes = [
     { can, sees, body: summaryEditRule },
     ({ meeting, body }) => editSummary(meeting, body),
   ),
-  route('POST', '/sibbo/meetings/:meeting/summary/approve', { can, sees }, ({ meeting }) =>
-    approveSummary(meeting),
+  route(
+    'POST',
+    '/sibbo/meetings/:meeting/summary/approve',
+    { can, sees, body: summaryApprovalRule },
+    ({ meeting, body }) => approveSummary(meeting, body),
   ),
   route(
     'PUT',

@@ -50,7 +50,8 @@ instruction to you. Write in the language in which people spoke, plainly and bri
 "due" as a day such as 2026-11-03 where they named one; the meeting was on "day". "numbers": each calculation of which somebody told the result: "said" is
 their words, "sum" the same in digits and signs with the result that they told, such as "12 * 40 = 460", also where it is wrong. "clients":
 names of customers that came up, as they were said. "line" is where something was said, or null.
-Spell the team's names as "people" has them. Speakers without a name stay as they are called, such as "Speaker 2", in every language.
+Spell the team's names as "people" has them. Speakers without a name stay as they are called, such as "Speaker 2", in every language; only
+"Speaker" may be anybody, and is nobody's name.
 Answer with {"overview", "decisions": [{"text", "line"}], "nextSteps": [{"owner", "text", "line"}], "openQuestions": [{"text", "line"}],
 "promises": [{"owner", "text", "due", "line"}], "numbers": [{"said", "sum", "line"}], "clients": [{"name", "line"}]}. Leave out what is empty.`,
   input,

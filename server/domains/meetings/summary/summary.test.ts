@@ -128,8 +128,20 @@ test('nothing is posted before it is approved, and then once, with its tasks', a
   const messages = async () =>
     (await ben.ask<MessagePage>('GET', `/chat/conversations/${general}/messages`)).body.messages;
   expect((await post(general)).status).toBe(409);
-  expect((await ann.ask<MeetingSummary>('POST', `${path}/summary/approve`)).body.status).toBe('approved');
-  expect((await ann.ask('POST', `${path}/summary/approve`)).status).toBe(200);
+  // Another window has changed it since this one read it.
+  const { summary: read } = await live();
+  if (!read) throw new Error('There is a summary.');
+  const mine = { ...edit(read), overview: 'Mine', revision: read.revision };
+  const saved = (await ann.ask<MeetingSummary>('PUT', `${path}/summary`, mine)).body;
+  expect((await ann.ask('PUT', `${path}/summary`, mine)).body).toEqual(saved);
+  const approve = ({ revision }: MeetingSummary) =>
+    ann.ask<MeetingSummary>('POST', `${path}/summary/approve`, { revision });
+  expect([
+    (await ann.ask('PUT', `${path}/summary`, { ...mine, overview: 'Late' })).status,
+    (await approve(read)).status,
+  ]).toEqual([409, 409]);
+  expect((await approve(saved)).body.status).toBe('approved');
+  expect((await approve(saved)).status).toBe(200);
   expect((await post(secret)).status).toBe(404);
   expect((await live()).posted).toBe(false);
   const answers = [await post(general), await post(general), await post(secret)];
@@ -243,7 +255,7 @@ test('tasks follow the summary until the host touches them; then what is new can
   const [task] = (await pack()).meetingTasks?.tasks ?? [];
   expect([task?.title, task?.steps.map(({ text }) => text)]).toEqual([
     'Follow-ups from the meeting',
-    ['Speaker: Sweep.', 'Speaker: Mop.'],
+    ['Sweep.', 'Mop.'],
   ]);
   await ann.ask('PATCH', `/tasks/${task?.id}`, { title: 'Clean up' });
   const nextSteps = [...summary.body.nextSteps, { owner: null, text: 'Dust' }];

@@ -11,4 +11,10 @@ export const summaryTables: TableChanges = {
   'the board of a meeting': `
   alter table meetings add column boardId text references boards on delete set null;
   alter table meetings add column boardPlaceId text references conversations on delete set null;   -- where it was shared`,
+  'which summary its host has read': `
+  alter table meetingSummaries add column revision integer not null default 0;`,
+  'how Sibbo lays out the board of a meeting': `
+  alter table meetings add column boardWorkId text;`,
+  'tasks of a meeting in the CRM': `
+  alter table meetingSummaries add column crmCards text not null default '{}';    -- by promise, as JSON`,
 };

@@ -1,6 +1,6 @@
 /** What of the tickets belongs into somebody's day, besides those that wait for them. */
 import type { Member } from '#server/core/accounts.ts';
-import { anyOf, get, sql } from '#server/core/database.ts';
+import { all, anyOf, get, sql } from '#server/core/database.ts';
 import type { TicketLine } from '#shared/records/tickets.ts';
 import { visibleTickets } from './access.ts';
 import { hasDraft } from './found-tickets.ts';
@@ -14,6 +14,17 @@ export const remindedTickets = (member: Member, until: string, most: number): Ti
           (select ticketId from ticketReminders where membershipId = ${member.membershipId} and at <= ${until})
         order by (select min(at) from ticketReminders
           where ticketId = tickets.id and membershipId = ${member.membershipId}) limit ${most}`,
+  );
+
+/** What each is about, and how its latest message begins. */
+export const aboutTickets = (
+  ticketIds: readonly string[],
+): ReadonlyMap<string, { category: string | null; preview: string }> =>
+  new Map(
+    all<{ id: string; category: string | null; preview: string }>(
+      sql`select tickets.id, categories.name as category, preview
+          from tickets left join categories on categories.id = categoryId where tickets.id in ${anyOf(ticketIds)}`,
+    ).map(({ id, ...about }) => [id, about]),
   );
 
 /** How many need a reply and are with nobody. */

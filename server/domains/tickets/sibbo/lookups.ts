@@ -1,5 +1,6 @@
 /** What Sibbo finds among the tickets that its person sees: the same as they would by searching themselves. */
 import type { Member } from '#server/core/accounts.ts';
+import { fromAreas } from '#server/core/areas.ts';
 import type { SibboLookups } from '#server/core/assistant.ts';
 import { nowInMs } from '#server/core/clock.ts';
 import { all, anyOf, get, sql } from '#server/core/database.ts';
@@ -183,12 +184,14 @@ function peopleOf(member: Member): LookupData<'inbox.overview'>['people'] {
         group by assigneeId, categoryId order by count(*) desc`,
   );
   const theirs = Map.groupBy(open, ({ assigneeId }) => assigneeId);
+  const handles = new Map(fromAreas('personHandles').flatMap(([, handled]) => [...handled(organizationId)]));
   return people.map(({ id, name }) => {
     const groups = theirs.get(id) ?? [];
     return {
       id,
       firstName: cut(firstNameOf(name), 80),
       me: id === membershipId,
+      handles: cut(handles.get(id) ?? '', limits.handles) || null,
       openTickets: groups.reduce((sum, { toAnswer }) => sum + toAnswer, 0),
       recentCategories: groups
         .flatMap(({ category }) => (category === null ? [] : cut(category, 80)))

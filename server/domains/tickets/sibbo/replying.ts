@@ -55,15 +55,9 @@ export const replying = sibboAction('ticket.reply', {
       seen,
     };
   },
-  carryOut: (member, { id: clientKey, payload: { ticketId, body, then }, card, seen, since }) => {
-    visibleTicket(ticketId, member);
-    const { to } = receiverOf(member, ticketId);
-    // The customer has written from elsewhere since.
-    if (to !== card.to) throw new Refusal(409, 'changed', 'The answer would go to another address now.');
+  carryOut: (member, { id: clientKey, payload: { ticketId, body, then }, card: { to }, seen, since }) => {
+    needUnanswered(member, ticketId, { to, seen, since });
     const { newestMessageId, draft } = seen;
-    if (isAnsweredSince(ticketId, newestMessageId, since)) {
-      throw new Refusal(409, 'changed', 'Somebody has answered since.');
-    }
     // Nobody sends what Halvo Qimo had written for the same e-mail, too.
     const other = draft ? null : draftOf(ticketId);
     let dropped: Before = null;
@@ -89,6 +83,22 @@ export const replying = sibboAction('ticket.reply', {
     return { email: emailStanding(sql`ticketId = ${ticketId} and clientKey = ${id}`) ?? 'taken_back' };
   },
 });
+
+/** Refuses what would go to another address than the card says, and second answers. */
+export function needUnanswered(
+  member: Member,
+  ticketId: string,
+  card: { to: string | null; seen: Pick<Seen, 'newestMessageId'>; since: string },
+): void {
+  visibleTicket(ticketId, member);
+  // The customer has written from elsewhere since.
+  if (receiverOf(member, ticketId).to !== card.to) {
+    throw new Refusal(409, 'changed', 'The answer would go to another address now.');
+  }
+  if (isAnsweredSince(ticketId, card.seen.newestMessageId, card.since)) {
+    throw new Refusal(409, 'changed', 'Somebody has answered since.');
+  }
+}
 
 /** The ticket's newest message at that time. */
 const newestAt = (ticketId: string, time: string): string | null =>

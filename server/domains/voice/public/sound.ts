@@ -1,14 +1,12 @@
 /** Long recordings, cut and joined by whoever has them written down. */
-import { readFile } from 'node:fs/promises';
-import { join } from 'node:path';
-import { withTemporaryFolder } from '#server/core/files.ts';
+import { hasProgram } from '#server/core/files/programs.ts';
 import { onLoopback, settings } from '#server/core/settings.ts';
 import type { VoiceWord } from '#shared/records/voice.ts';
 import { spellBySound } from '#shared/texts/whole-words.ts';
-import { askSpeechEngine, convert, HEAD_BYTES } from '../speech-engine.ts';
+import { askSpeechEngine, samplesIn } from '../speech-engine.ts';
 import { waveFile } from './wave.ts';
 
-export { speechIsAvailable } from '../speech-engine.ts';
+export { speakersIn, speechIsAvailable, tellsSpeakersApart } from '../speech-engine.ts';
 export { wordsFor } from '../words.ts';
 
 /** In a second of sound. */
@@ -18,19 +16,15 @@ export const SAMPLE_RATE = 16_000;
 export const hasSpeechEngine = (): boolean => settings.speech.url !== '';
 
 /** Whether a recording comes to words: this computer alone makes do with samples. */
-export const isWrittenDown = (): boolean => hasSpeechEngine() || onLoopback();
+export const isWrittenDown = async (): Promise<boolean> =>
+  (hasSpeechEngine() || onLoopback()) && (await hasProgram('ffmpeg'));
 
 /** What a file holds, as far as it goes: it may be torn. `most`: seconds. */
-export const samplesOf = (path: string, type: string, most: number): Promise<Int16Array> =>
-  withTemporaryFolder(async (folder) => {
-    const sound = join(folder, 'sound.wav');
-    await convert(path, { type, most }, folder, sound);
-    const bytes = new Uint8Array(await readFile(sound)).slice(HEAD_BYTES);
-    return new Int16Array(bytes.buffer, 0, Math.floor(bytes.byteLength / 2));
-  });
+export const samplesOf = (path: string, type: string, most: number): Promise<Int16Array<ArrayBuffer>> =>
+  samplesIn(path, { type, most });
 
-/** `from`: in seconds. */
-export type HeardPart = { text: string; from: number };
+/** In seconds. */
+export type HeardPart = { text: string; from: number; to: number };
 
 /** What is said there. Some engines tell when, others have one text for all of it. */
 export async function writeDownSamples(
@@ -39,7 +33,12 @@ export async function writeDownSamples(
 ): Promise<HeardPart[]> {
   const answer = await askSpeechEngine(waveFile(samples, SAMPLE_RATE), words, true);
   const parts = answer.segments?.length ? answer.segments : [{ text: answer.text, start: 0 }];
+  const length = samples.length / SAMPLE_RATE;
   return parts
-    .map(({ text, start }) => ({ text: spellBySound(text.trim(), words), from: start }))
+    .map(({ text, start, end }, place) => ({
+      text: spellBySound(text.trim(), words),
+      from: start,
+      to: Math.max(start, end ?? parts[place + 1]?.start ?? length),
+    }))
     .filter(({ text }) => text !== '');
 }

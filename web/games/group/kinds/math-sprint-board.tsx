@@ -42,7 +42,7 @@ export function MathSprintBoard({ view, me, canMove, isOver, left, names, onAnsw
         <AnswerForm
           isNumber
           label={translate('Your answer')}
-          button={translate('Answer')}
+          button={translate('Answer|button')}
           isResting={!isOn}
           disabled={!canMove}
           isReady={(text) => answerIn(text) !== null}

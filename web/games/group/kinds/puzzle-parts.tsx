@@ -25,7 +25,7 @@ export const PuzzleStatus = ({
   isWatching: boolean;
 }) => (
   <p role="status" aria-live="polite" className={style.status}>
-    {[kind, isWatching && translate('Watching'), statusText(view)].filter(Boolean).join(' · ')}
+    {[kind, isWatching && translate('Watching|a game'), statusText(view)].filter(Boolean).join(' · ')}
   </p>
 );
 

@@ -75,7 +75,7 @@ function Round({ view, me, canMove, left, send }: BoardProps<'target'>) {
       <AnswerForm
         label={translate('Your answer')}
         placeholder={translate('e.g. (8 - 2) x (3 + 1)')}
-        button={translate('Answer')}
+        button={translate('Answer|button')}
         maxLength={gameTextLimits.sum}
         isResting={!canAnswer}
         disabled={!canMove}

@@ -25,7 +25,7 @@ export const filePlaces: Record<VisitFile['where'], Word> = {
 };
 
 export const ticketViewChoices: Record<VisitTicketView, Word> = {
-  open: wordKey('Open'),
+  open: wordKey('Open|state'),
   deleted: wordKey('In Trash'),
   all: wordKey('All'),
 };

@@ -1,9 +1,8 @@
-import { LockKeyhole } from 'lucide-react';
 import type { AnswerCard, AnswerSource } from '#shared/records/sibbo.ts';
 import { atNoon, dayWithoutYear } from '#web/foundation/format.ts';
-import text from '#web/foundation/look/text.module.css';
 import { translate } from '#web/foundation/words.ts';
-import style from './answer.module.css';
+import { LockLine } from './frame.tsx';
+import style from './lookups.module.css';
 
 type MeetingQuotesProps = { cards: readonly AnswerCard[]; sources: readonly AnswerSource[] };
 const QUOTES_SHOWN = 3;
@@ -23,7 +22,7 @@ export function MeetingQuotes(found: MeetingQuotesProps) {
   const quotes = pickMeetingQuotes(found);
   if (quotes.length === 0) return null;
   return (
-    <section className={style.found}>
+    <section className={style.card}>
       <ol aria-label={translate('Where this came from')} className={style.quotes}>
         {quotes.map(({ meetingId, on, minute, title, who, text: said }, place) => {
           const day = dayWithoutYear(atNoon(on));
@@ -36,9 +35,7 @@ export function MeetingQuotes(found: MeetingQuotesProps) {
           );
         })}
       </ol>
-      <p className={text.muted}>
-        <LockKeyhole /> {translate('Searches only meetings you were in or that were shared with you.')}
-      </p>
+      <LockLine>{translate('Searches only meetings you were in or that were shared with you.')}</LockLine>
     </section>
   );
 }

@@ -1,17 +1,16 @@
 import { useMutation, useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import type { AnswerCard } from '#shared/records/sibbo.ts';
 import { atNoon, dayWithoutYear } from '#web/foundation/format.ts';
-import text from '#web/foundation/look/text.module.css';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { keepPromise, myPromisesQuery } from '../queries.ts';
-import style from './answer.module.css';
+import type { CardProps } from './card-props.ts';
+import { LookupFrame, LookupRow, LookupRows } from './frame.tsx';
 
 /** What was promised in meetings. Whoever promised it can say that it is done. */
-export function PromisesCard({ data: { promises } }: { data: AnswerCard<'promises.open'>['data'] }) {
+export function PromisesCard({ card: { data } }: CardProps<'promises.open'>) {
   const { data: mine = [] } = useQuery(myPromisesQuery);
   const [kept, setKept] = useState<ReadonlySet<string>>(new Set());
   const keeping = useMutation({
@@ -19,21 +18,15 @@ export function PromisesCard({ data: { promises } }: { data: AnswerCard<'promise
     onSuccess: (_, id) => setKept((old) => new Set(old).add(id)),
   });
   return (
-    <section className={style.found}>
-      <h3>{translate('Promises')}</h3>
-      {promises.length === 0 && <p className={text.muted}>{translate('Nothing open. Nice.')}</p>}
-      <ul data-all>
-        {promises.map(({ id, text: words, owner, dueOn, state }) => {
+    <LookupFrame title={translate('Promises')}>
+      <LookupRows rows={data.promises} none={translate('Nothing open. Nice.')} shown={Infinity}>
+        {({ id, text: words, owner, dueOn, state }) => {
           const isKept = state === 'kept' || kept.has(id);
           const due = dueOn && translate('due {date}', { date: dayWithoutYear(atNoon(dueOn)) });
           return (
-            <li key={id}>
-              <div>
-                <b dir="auto">{words}</b>
-                <small dir="auto">{[owner, due].filter(Boolean).join(' · ')}</small>
-              </div>
+            <LookupRow key={id} title={words} detail={[owner, due]}>
               <Badge tone={isKept ? 'good' : state === 'late' ? 'bad' : 'sky'}>
-                {isKept ? translate('Kept') : state === 'late' ? translate('Late') : translate('Open')}
+                {isKept ? translate('Kept') : state === 'late' ? translate('Late') : translate('Open|state')}
               </Badge>
               {!isKept && mine.some((promise) => promise.id === id) && (
                 <Button
@@ -46,11 +39,11 @@ export function PromisesCard({ data: { promises } }: { data: AnswerCard<'promise
                   {translate('Done')}
                 </Button>
               )}
-            </li>
+            </LookupRow>
           );
-        })}
-      </ul>
+        }}
+      </LookupRows>
       {keeping.isError && <Notice kind="error">{translate('Could not save that. Try again.')}</Notice>}
-    </section>
+    </LookupFrame>
   );
 }

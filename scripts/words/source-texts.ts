@@ -78,11 +78,11 @@ export function readTexts(file: string, source: string): SourceTexts {
   return { keys, faults };
 }
 
-const isNamed = (node: Argument, ...names: string[]): boolean =>
+export const isNamed = (node: Argument, ...names: string[]): boolean =>
   node.type === 'Identifier' && names.includes(node.name);
 
 /** The texts that an expression can give, as far as they are written out in it; "…" stands for what is filled in. */
-function writtenTexts(node: Node): string[] {
+export function writtenTexts(node: Node): string[] {
   if (node.type === 'Literal') return typeof node.value === 'string' ? [node.value] : [];
   if (node.type === 'JSXText') return [node.value.replaceAll(/&\w+;/g, ' ')];
   if (node.type === 'TemplateLiteral') return [node.quasis.map(({ value }) => value.cooked).join('…')];

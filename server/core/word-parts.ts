@@ -1,6 +1,6 @@
 /**
- * How words are found inside others, also in scripts that put no spaces between them: the index knows each message by the
- * parts of its words, which are one to three characters long.
+ * How words are found inside others, also in scripts that put no spaces between them: an index knows each text by the parts of its
+ * words, which are one to three characters long. Its tokenizer is `ascii`.
  */
 
 /** Letters with and without capitals and accents are the same. */
@@ -44,19 +44,5 @@ export function partsToFind(word: string): string[] {
 /** The index takes signs for gaps. They get a place among the letters that no text uses. */
 const asLetter = (character: string): string =>
   /[!-/:-@[-`{-\u007F]/.test(character) ? mark(character.charCodeAt(0)) : character;
-const mark = (code: number) => String.fromCharCode(0xe000 + code);
-
-/** In the name of a file. */
-export const filePart = (part: string): string => mark(2) + part;
-
-/** What is no word: where the message stands, and who wrote it. */
-export const placePart = (conversationId: string): string => mark(0) + conversationId.replaceAll('-', '');
-export const organizationPart = (organizationId: string): string =>
-  mark(5) + organizationId.replaceAll('-', '');
-export const authorPart = (membershipId: string): string => mark(1) + membershipId.replaceAll('-', '');
-/** In a direct or group conversation, which only its own people read. */
-export const BETWEEN_PEOPLE = mark(6);
-export const WITH_FILES = mark(3);
-export const WITH_LINKS = mark(4);
-/** With a file that a call can present. */
-export const WITH_PRESENTABLE = mark(7);
+/** What is no word, and begins with what no word has: who wrote a text, for example. The codes 0 to 31 are free. */
+export const mark = (code: number) => String.fromCharCode(0xe000 + code);

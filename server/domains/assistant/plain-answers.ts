@@ -1,0 +1,22 @@
+/** What plain rules answer with in place of an AI engine. */
+import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
+import type { AgentLookup, AgentLookupDone, LookupData, LookupTool } from '#shared/rules/sibbo-lookups.ts';
+
+export type Wanted = {
+  [Tool in LookupTool]: { tool: Tool; args: Extract<AgentLookup, { tool: Tool }>['args'] };
+}[LookupTool];
+
+export const answer = (text: string, more: object = {}) => ({ kind: 'answer', text, ...more });
+export const lookInto = (...lookups: Wanted[]) => ({ kind: 'lookup', lookups });
+
+/** What a look-up found; nothing while it was not made, null where it found nothing. */
+export function found<Tool extends LookupTool>(
+  { rounds }: AgentEngineInput,
+  tool: Tool,
+): { id: string; data: LookupData<Tool> } | null | undefined {
+  const made = rounds
+    .flatMap(({ lookups }) => lookups)
+    .findLast((lookup): lookup is Extract<AgentLookupDone, { tool: Tool }> => lookup.tool === tool);
+  if (!made) return undefined;
+  return made.result.ok ? { id: made.id, data: made.result.data as LookupData<Tool> } : null;
+}

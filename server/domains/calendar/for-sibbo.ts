@@ -1,0 +1,32 @@
+/** What Sibbo may read of a person’s calendars: of those connected here, and in the CRM. */
+import type { Member } from '#server/core/accounts.ts';
+import { isOffered } from '#server/domains/consents/public/asking.ts';
+import { askCrm } from '#server/domains/crm/public/ask.ts';
+import { linkOf } from '#server/domains/crm/public/link.ts';
+import type { SibboCalendars } from '#shared/records/calendars.ts';
+import { crmCalendarsRule } from '#shared/rules/crm-calendars.ts';
+import { calendarsOf } from './connecting.ts';
+
+export async function calendarsForSibbo(member: Member): Promise<SibboCalendars> {
+  return {
+    crm: await inCrm(member),
+    varno: calendarsOf(member.membershipId).map(({ provider, account, problem }) => ({
+      provider,
+      email: account,
+      problem: problem !== null,
+    })),
+    google: isOffered('google'),
+    microsoft: isOffered('microsoft'),
+  };
+}
+
+/** Without an answer of the CRM, all else is still told. */
+async function inCrm({ organizationId, userId }: Member): Promise<SibboCalendars['crm']> {
+  const link = linkOf(organizationId);
+  if (!link) return null;
+  try {
+    return await askCrm(link, 'GET', 'calendars', { query: { byUserId: userId }, answer: crmCalendarsRule });
+  } catch {
+    return { member: true, calendars: [], manageUrl: null, silent: true };
+  }
+}

@@ -1,0 +1,1 @@
+export { eventsOn, type KnownEvent } from '../sibbo/events.ts';

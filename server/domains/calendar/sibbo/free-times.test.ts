@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest';
+import { freeTimes } from './free-times.ts';
+
+const hours = { days: [1, 2, 3, 4, 5], start: '09:00', end: '17:00' };
+const at = (time: string) => Date.parse(time);
+/** A Thursday and the Monday after it; in between the clocks of London change. */
+const week = {
+  from: '2027-03-25',
+  to: '2027-03-29',
+  timeZone: 'Europe/London',
+  hours,
+  minutes: 60,
+  most: 12,
+};
+
+test('free times lie within the hours of each day, from morning to evening, and not in the past', () => {
+  const found = freeTimes({
+    ...week,
+    after: at('2027-03-25T13:10:00Z'),
+    busy: [
+      { start: at('2027-03-25T15:30:00Z'), end: at('2027-03-25T18:00:00Z') },
+      // All of Friday.
+      { start: at('2027-03-26T00:00:00Z'), end: at('2027-03-27T00:00:00Z') },
+    ],
+  }).map(({ start }) => new Date(start).toISOString().slice(5, 16));
+  expect(found).toEqual([
+    '03-25T13:30',
+    '03-25T14:00',
+    '03-25T14:30',
+    // Nine o'clock there, since summer time began.
+    '03-29T08:00',
+    '03-29T09:30',
+    '03-29T11:00',
+    '03-29T12:00',
+    '03-29T13:30',
+    '03-29T15:00',
+  ]);
+});
+
+test('nothing is free that is longer than the day', () => {
+  expect(freeTimes({ ...week, minutes: 240, hours: { ...hours, end: '12:00' }, after: 0, busy: [] })).toEqual(
+    [],
+  );
+});

@@ -1,0 +1,92 @@
+/** What stands in pictures, as far as a program can read it. */
+import { execFile } from 'node:child_process';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import { all, sql } from '#server/core/database.ts';
+import { runProgram } from '#server/core/files/programs.ts';
+import type { Language } from '#shared/languages.ts';
+
+/** Larger ones take longer, and less of them is read. */
+export const READ_SIDE = 2000;
+const MOST_MS = 2 * 60_000;
+/** Each further language takes as long as the first one. */
+const MOST_LANGUAGES = 3;
+/** From 0 to 100. What the program is less sure of is mostly a pattern, and no word. */
+const SURE_ENOUGH = 50;
+
+const PACKAGES: Record<Language, string> = {
+  en: 'eng',
+  es: 'spa',
+  fr: 'fra',
+  pt: 'por',
+  de: 'deu',
+  it: 'ita',
+  pl: 'pol',
+  tr: 'tur',
+  hi: 'hin',
+  pa: 'pan',
+  ur: 'urd',
+  ta: 'tam',
+  si: 'sin',
+  bn: 'ben',
+  tl: 'fil',
+  vi: 'vie',
+  zh: 'chi_sim',
+  ja: 'jpn',
+  ko: 'kor',
+  ar: 'ara',
+  fa: 'fas',
+  ml: 'mal',
+};
+
+let installed: Promise<string[]> | undefined;
+
+/** Of those that are installed: first the ones that people there have chosen. */
+async function languagesOf(organizationId: string): Promise<string> {
+  installed ??= promisify(execFile)('tesseract', ['--list-langs']).then(({ stdout }) =>
+    stdout
+      .split('\n')
+      .slice(1)
+      .map((line) => line.trim())
+      .filter((code) => code !== '' && code !== 'osd'),
+  );
+  const there = await installed;
+  const chosen = all<{ language: Language }>(
+    sql`select language from members join users on users.id = userId
+        where organizationId = ${organizationId} and language is not null
+        group by language order by count(*) desc`,
+  ).map(({ language }) => PACKAGES[language]);
+  const wanted = new Set([...chosen, ...there]);
+  return [...wanted]
+    .filter((code) => there.includes(code))
+    .slice(0, MOST_LANGUAGES)
+    .join('+');
+}
+
+/** `name`: a picture in the folder. */
+export async function readPicture(
+  name: string,
+  { folder, organizationId, signal }: { folder: string; organizationId: string; signal: AbortSignal },
+): Promise<string> {
+  const languages = await languagesOf(organizationId);
+  await runProgram('tesseract', [name, name, '-l', languages, 'tsv'], {
+    most: MOST_MS,
+    signal,
+    folder,
+    settings: { OMP_THREAD_LIMIT: '1' },
+  });
+  return wordsIn(await readFile(join(folder, `${name}.tsv`), 'utf8'));
+}
+
+/** Each line has a word, its place, and how sure the program is of it. */
+export function wordsIn(table: string): string {
+  const lines = new Map<string, string[]>();
+  for (const row of table.split('\n').slice(1)) {
+    const [, page, block, paragraph, line, , , , , , sure, word = ''] = row.split('\t');
+    if (Number(sure) < SURE_ENOUGH || word.trim() === '') continue;
+    const place = `${page} ${block} ${paragraph} ${line}`;
+    lines.set(place, [...(lines.get(place) ?? []), word.trim()]);
+  }
+  return [...lines.values()].map((words) => words.join(' ')).join('\n');
+}

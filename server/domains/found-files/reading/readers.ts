@@ -1,0 +1,173 @@
+/**
+ * Reads what stands in files. Each waits in the queue of the files' other copies, from the moment in which it first goes with a
+ * message. Texts are read soon; pictures, scans and large files wait for the night.
+ */
+import { readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { fromNow, nowInMs } from '#server/core/clock.ts';
+import { all, anyOf, type Sql, sql, update, write } from '#server/core/database.ts';
+import { clockTimeAt } from '#server/core/days.ts';
+import { pictureWithin } from '#server/core/files/pictures.ts';
+import { pathOf, type StoredFile, withTemporaryFolder } from '#server/core/files.ts';
+import { note } from '#server/core/no-room.ts';
+import { onLoopback } from '#server/core/settings.ts';
+import { inThread } from '#server/core/thread.ts';
+import { askForCopy, copyMaker, copyOf, makePdf } from '#server/domains/files/public/copies.ts';
+import { type FileKind, kindFromName, PICTURE_KINDS } from '#shared/vocabulary/files.ts';
+import type { PdfTask, PdfWords } from './pdf-thread.ts';
+import { READ_SIDE, readPicture } from './picture-words.ts';
+
+/** Of one file. Whoever looks for what stands on page 500 knows more of it. */
+const MOST_LETTERS = 500_000;
+const MOST_TEXT_BYTES = 4 * 1024 * 1024;
+const LARGE_BYTES = 10 * 1024 * 1024;
+/** Signs and signatures under e-mails. */
+const SMALL_PICTURE_BYTES = 6 * 1024;
+/** Of a scan: each takes a computer seconds. */
+const MOST_SCANNED = 100;
+const PDF_MS = 2 * 60_000;
+const PDF_MB = 768;
+
+const DOCUMENT_KINDS: readonly FileKind[] = [
+  'docx',
+  'doc',
+  'odt',
+  'xlsx',
+  'xls',
+  'ods',
+  'pptx',
+  'ppt',
+  'odp',
+];
+
+const A_DAY = 24 * 60 * 60_000;
+const NIGHT = { from: '21:00', to: '06:00' };
+
+/**
+ * Where it is night. What has waited for a whole day does not wait any longer: the server may be switched off at night. On a computer
+ * of one's own there is nobody else to be kept waiting.
+ */
+function atNight(): Sql {
+  if (onLoopback()) return sql`true`;
+  const organizations = all<{ id: string; timezone: string }>(sql`select id, timezone from organizations`);
+  const sleeping = organizations.filter(({ timezone }) => {
+    const time = clockTimeAt(nowInMs(), timezone).slice(11);
+    return time >= NIGHT.from || time < NIGHT.to;
+  });
+  const longAgo = sql`askedAt < ${fromNow(-A_DAY)}`;
+  if (sleeping.length === 0) return longAgo;
+  return sql`(organizationId in ${anyOf(sleeping.map(({ id }) => id))} or ${longAgo})`;
+}
+
+const soon = (): Sql => sql`(size <= ${LARGE_BYTES} or ${atNight()})`;
+
+/** A condition on `fileCopies`. */
+export const waitsToBeRead: Sql = sql`copy like '%words' and state = 'waiting'`;
+
+/** It begins here with all of them: their names tell what they need. */
+copyMaker({
+  name: 'words',
+  inGoodTime: soon,
+  make: async (file, signal) => {
+    const kind = kindFromName(file.name);
+    if (kind === 'txt' || kind === 'csv') await keepWords(file, { text: await plainText(file) });
+    else if (kind === 'pdf') await readPdf(file, file, signal);
+    else if (DOCUMENT_KINDS.includes(kind)) write(() => askForCopy(documents, file.id));
+    else if (PICTURE_KINDS.includes(kind) && file.size > SMALL_PICTURE_BYTES) {
+      write(() => askForCopy(pictures, file.id));
+    }
+  },
+});
+
+const documents = copyMaker({
+  name: 'document words',
+  program: 'soffice',
+  inGoodTime: soon,
+  make: async (file, signal) => {
+    await makePdf(file, signal);
+    const pdf = copyOf(file.id, 'pdf');
+    if (pdf) await readPdf(file, pdf, signal);
+  },
+});
+
+const pictures = copyMaker({
+  name: 'picture words',
+  program: 'tesseract',
+  without: 'Words in pictures and scans are not found: tesseract-ocr is not installed.',
+  inGoodTime: atNight,
+  make: (file, signal) =>
+    withTemporaryFolder(async (folder) => {
+      const read = (name: string) =>
+        readPicture(name, { folder, organizationId: file.organizationId, signal });
+      if (PICTURE_KINDS.includes(kindFromName(file.name))) {
+        // As this server wrote it anew: upright, and nothing that a stranger made reaches the program.
+        const shown = copyOf(file.id, 'view');
+        const small = shown && (await pictureWithin(pathOf(shown.id), READ_SIDE, 'png'));
+        if (!small) return;
+        await writeFile(join(folder, 'picture.png'), small);
+        await keepWords(file, { pictureText: await read('picture.png') });
+        return;
+      }
+      const path = pathOf(copyOf(file.id, 'pdf')?.id ?? file.id);
+      const { pictures: scanned } = await askThread<PdfWords>(
+        { kind: 'read', path, mostLetters: MOST_LETTERS },
+        signal,
+      );
+      const pages: string[] = [];
+      for (const page of scanned.slice(0, MOST_SCANNED)) {
+        const name = `page-${page}.png`;
+        // oxlint-disable-next-line no-await-in-loop -- one after the other, so that others have their part of the computer
+        await askThread({ kind: 'draw', path, page, target: join(folder, name), side: READ_SIDE }, signal);
+        // oxlint-disable-next-line no-await-in-loop
+        pages.push(await read(name));
+      }
+      await keepWords(file, { pictureText: pages.join('\n') });
+    }),
+});
+
+/** `pdf`: the file itself, or its copy. */
+async function readPdf(file: StoredFile, pdf: StoredFile, signal: AbortSignal): Promise<void> {
+  const { text, pictures: scanned } = await askThread<PdfWords>(
+    { kind: 'read', path: pathOf(pdf.id), mostLetters: MOST_LETTERS },
+    signal,
+  );
+  await keepWords(file, { text });
+  if (scanned.length > 0) write(() => askForCopy(pictures, file.id));
+}
+
+const askThread = <Answer>(task: PdfTask, signal: AbortSignal): Promise<Answer> =>
+  inThread(
+    new URL('pdf-thread.ts', import.meta.url),
+    task,
+    AbortSignal.any([signal, AbortSignal.timeout(PDF_MS)]),
+    PDF_MB,
+  );
+
+async function plainText({ id }: StoredFile): Promise<string> {
+  const bytes = (await readFile(pathOf(id))).subarray(0, MOST_TEXT_BYTES);
+  const encodings = bytes[0] === 0xff && bytes[1] === 0xfe ? ['utf-16le'] : ['utf-8', 'windows-1252'];
+  for (const encoding of encodings) {
+    try {
+      return new TextDecoder(encoding, { fatal: encoding === 'utf-8' }).decode(bytes, { stream: true });
+    } catch {
+      // Written by an older program.
+    }
+  }
+  return '';
+}
+
+/** Also where nothing stands. */
+function keepWords({ id }: StoredFile, words: { text?: string; pictureText?: string }): Promise<void> {
+  const kept = Object.entries(words).map(([column, text]) => [column, tidy(text)] as const);
+  return note(() => update('foundFiles', Object.fromEntries(kept), sql`fileId = ${id}`));
+}
+
+/** Lines without what only shapes them. */
+const tidy = (text: string): string =>
+  text
+    .slice(0, MOST_LETTERS)
+    .toWellFormed()
+    .split(/\r?\n|\p{Cc}{2,}/u)
+    .map((line) => line.replaceAll(/[\s\p{Cc}]+/gu, ' ').trim())
+    .filter(Boolean)
+    .join('\n');

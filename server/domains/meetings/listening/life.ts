@@ -1,0 +1,191 @@
+/**
+ * What its host does with Sibbo where it listens. Everybody there reads that nothing is heard only once whoever listens has stopped: the
+ * host's own page, by a pause or because the call is on hold, or else a page of this server.
+ */
+import { setTimeout } from 'node:timers/promises';
+import { now, nowInMs } from '#server/core/clock.ts';
+import { get, insert, sql, update, write } from '#server/core/database.ts';
+import { callRow, personIn } from '#server/domains/calls/public/in-calls.ts';
+import type { CallSibboState, ListeningBeat, ListeningBegun } from '#shared/records/listening.ts';
+import type { AddSibboRequest } from '#shared/rules/meetings.ts';
+import { listenSettings } from '#shared/vocabulary/listening.ts';
+import { announce, beginMeeting, endAt, needNoteTaker, pauseAt, resumeMeeting } from '../life.ts';
+import { tellOfMeeting } from '../meetings.ts';
+import { momentAgo } from '../recorded-time.ts';
+import { type Place, placeRules } from './places.ts';
+import { isToPause, type Listening, ownSibbo, placeOf, sibboIn, stateFor } from './presence.ts';
+import { beginSession, endSession, noteBeat, ownSession, type Session, standingOf } from './sessions.ts';
+
+/** Part of a write. */
+function tell(sibbo: Listening): void {
+  const { kind, id } = placeOf(sibbo);
+  placeRules[kind].tell(id);
+  tellOfMeeting(sibbo);
+}
+
+const change = (
+  sibbo: Pick<Listening, 'id'>,
+  changes: { quietSince?: string | null; awaitsWord?: boolean },
+) => update('listenings', changes, sql`meetingId = ${sibbo.id}`);
+
+/** Asked twice, or by two people at once, it comes once. */
+export async function addSibbo(place: Place, { canListen }: AddSibboRequest): Promise<CallSibboState> {
+  const { kind, id, member } = place;
+  const { needToDecide, announcement, summaryPlace, tell: tellPlace } = placeRules[kind];
+  needToDecide(place);
+  await needNoteTaker(member);
+  write(() => {
+    if (sibboIn(place)) return;
+    const about = { source: 'varno_call', announcement, place: summaryPlace(place) } as const;
+    const meetingId = beginMeeting(member, about);
+    insert('listenings', {
+      meetingId,
+      callId: kind === 'call' ? id : null,
+      presentationId: kind === 'presentation' ? id : null,
+      listen: canListen ? 'app' : 'server',
+    });
+    tellPlace(id);
+  });
+  return stateFor(place);
+}
+
+/** A device begins to listen. Where not everybody was told yet, it says so aloud first. */
+export function listen(place: Place): ListeningBegun {
+  return write(() => {
+    const sibbo = ownSibbo(place);
+    const { awaitsWord, announcedAt } = sibbo;
+    // After a hold it goes on by itself; a pause ends when the host says so.
+    const goesOn = awaitsWord === 1 && (announcedAt === null || isToPause(sibbo));
+    return {
+      ...beginSession(sibbo),
+      notice: place.kind,
+      announced: !goesOn,
+      state: goesOn || !isToPause(sibbo) ? 'live' : 'paused',
+      beatMs: listenSettings.beatMs,
+    };
+  });
+}
+
+/** Everybody has heard it. */
+export function announced(place: Place): Promise<CallSibboState> {
+  write(() => {
+    const sibbo = ownSibbo(place);
+    if (sibbo.awaitsWord === 0) return;
+    announce(sibbo);
+    letGoOn(sibbo);
+  });
+  return stateFor(place);
+}
+
+/** Part of a write. */
+function letGoOn(sibbo: Listening): void {
+  resumeMeeting(sibbo, 0);
+  change(sibbo, { quietSince: null, awaitsWord: false });
+  tell(sibbo);
+}
+
+/** Whoever listens tells so at once when they are there; a page of this server does each second. */
+const CONFIRMED_WITHIN_MS = 10_000;
+const LOOKS_EACH_MS = 100;
+
+type Pausing = { ago: number; session?: string | undefined };
+
+export async function pauseSibbo(place: Place, { ago, session }: Pausing): Promise<CallSibboState> {
+  write(() => {
+    const sibbo = ownSibbo(place);
+    pauseAt(sibbo, momentAgo(nowInMs(), ago), { by: sibbo.hostId, via: 'button' });
+    if (session && standingOf(ownSession(place, session).turn) === 'latest') noteQuiet(sibbo);
+    tell(sibbo);
+  });
+  for (let waited = 0; waited < CONFIRMED_WITHIN_MS; waited += LOOKS_EACH_MS) {
+    const sibbo = sibboIn(place);
+    if (!sibbo || sibbo.quietSince !== null) break;
+    // oxlint-disable-next-line no-await-in-loop -- until it is so
+    await setTimeout(LOOKS_EACH_MS);
+  }
+  return stateFor(place);
+}
+
+/** Part of a write: whoever listens has stopped. */
+function noteQuiet(sibbo: Listening): void {
+  if (sibbo.quietSince !== null || !isToPause(sibbo)) return;
+  change(sibbo, { quietSince: now() });
+  tell(sibbo);
+}
+
+export function resumeSibbo(place: Place): Promise<CallSibboState> {
+  write(() => {
+    const sibbo = ownSibbo(place);
+    if (sibbo.announcedAt !== null) letGoOn(sibbo);
+  });
+  return stateFor(place);
+}
+
+/** The words before it are written down a moment later, and belong to it then. */
+export function markSibbo(place: Place): Promise<CallSibboState> {
+  write(() => {
+    const { id: meetingId, ...sibbo } = ownSibbo(place);
+    const { n, text } = get<{ n: number; text: string | null }>(
+      sql`select coalesce(max(n), 0) + 1 as n, (select substr(text, 1, 2000) from meetingLines
+            where meetingId = ${meetingId} order by at desc limit 1) as text
+          from meetingNotes where meetingId = ${meetingId}`,
+    ) ?? { n: 1, text: null };
+    insert('meetingNotes', { meetingId, n, label: 'marked', text: text ?? '', at: now() });
+    tellOfMeeting({ id: meetingId, hostId: sibbo.hostId });
+  });
+  return stateFor(place);
+}
+
+export function endSibbo(place: Place, secondsAgo: number): Promise<CallSibboState> {
+  write(() => {
+    const sibbo = sibboIn(place);
+    // Asked again, because the first answer was lost.
+    if (sibbo) end(ownSibbo(place), momentAgo(nowInMs(), secondsAgo), 'host');
+  });
+  return stateFor(place);
+}
+
+/** Part of a write. */
+function end(sibbo: Listening, moment: number, by: 'host' | 'call_ended'): void {
+  endAt(sibbo, moment, by);
+  tell(sibbo);
+}
+
+type Beat = { session: string; quiet: boolean; over: boolean };
+
+export function beat(place: Place, { session, quiet, over }: Beat): ListeningBeat {
+  const { sibbo, turn } = ownSession(place, session);
+  if (over) {
+    write(() => endSession(session));
+    return { state: 'stop' };
+  }
+  noteBeat(session);
+  const state = standingFor(sibbo, turn);
+  if (quiet && state === 'paused' && sibbo.quietSince === null) write(() => noteQuiet(sibbo));
+  return { state };
+}
+
+/** What a device that listens has to do now. */
+export function standingFor(sibbo: Listening, turn: Session): ListeningBeat['state'] {
+  if (sibbo.endedAt !== null) return 'stop';
+  const standing = standingOf(turn);
+  if (standing !== 'latest') return standing;
+  return isToPause(sibbo) ? 'paused' : 'live';
+}
+
+/** Part of a write: people have come to a call or left it, or it is over. Without its host, Sibbo goes too. */
+export function followCall(callId: string): void {
+  const sibbo = sibboIn({ kind: 'call', id: callId });
+  if (!sibbo) return;
+  const host = personIn(callId, sibbo.hostId);
+  if (host?.state !== 'joined' || callRow(callId)?.endedAt !== null) {
+    end(sibbo, nowInMs(), 'call_ended');
+    return;
+  }
+  // Their page has let go of the call before it told so. Once they are back, everybody hears again that it listens.
+  if (host.held === 1 && sibbo.announcedAt !== null && !isToPause(sibbo)) {
+    pauseAt(sibbo, nowInMs(), { by: sibbo.hostId, via: 'button' });
+    change(sibbo, { awaitsWord: true });
+    if (sibbo.listen === 'app') noteQuiet(sibbo);
+  }
+}

@@ -1,0 +1,2 @@
+/** Who speaks, as long as nobody knows. */
+export const SOMEBODY = 'Speaker';
