@@ -5,6 +5,8 @@ import type { PageRoute } from '#web/foundation/feature.ts';
 import { isPhoneLayout, usePhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import { MeProvider, useIsGuest } from '#web/foundation/me.tsx';
 import { onDemand } from '#web/foundation/on-demand.tsx';
+import { chatSidebarQuery } from '#web/foundation/queries.ts';
+import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { pages, parts, standalonePages } from './features.ts';
 import { Screen } from './frame/screen.tsx';
@@ -60,6 +62,8 @@ export function fetchAhead(pathname: string): void {
   const address = /^\/app\/?$/.test(pathname) ? start : pathname;
   const page = builtPages.find(({ path }) => matchPath(`/app/${path}`, address));
   if (!page) return;
+  // The frame is drawn with it then, and not once more when it comes.
+  if (!isPhoneLayout()) void appQueryCache.prefetchQuery(chatSidebarQuery());
   page.ahead?.(matchPath(`/app/${page.path}`, address)?.params ?? {});
   // When it is shown it is asked for again, and tells why it fails.
   page.Page.preload().catch(() => {});
