@@ -189,7 +189,7 @@ export const orgUnreadQuery = queryOptions({
   staleTime: 30_000,
   refetchInterval: 60_000,
 });
-export const useOrgUnread = () => useQuery(orgUnreadQuery);
+export const useOrgUnread = (enabled = true) => useQuery({ ...orgUnreadQuery, enabled });
 
 /** The hooks of these three stand in people.tsx: they also ask who is signed in. */
 export const picturesQuery = queryOptions({

@@ -56,6 +56,12 @@ const screens = new Map<string, ReactNode>([
   ]),
 ]);
 
+/** The first step of an address below `/app`. */
+const stepOf = (pathname: string) => pathname.toLowerCase().split('/', 3)[2] ?? '';
+
+/** By that step: the router goes through all that it is given whenever somebody opens another place. */
+const screensByStep = Map.groupBy(screens, ([path]) => stepOf(`/app/${path}`));
+
 /** Fetches the page at an address and what it shows first, while nobody knows yet who is signed in. */
 export function fetchAhead(pathname: string): void {
   const start = isPhoneLayout() ? '/app/home' : '/app/activity';
@@ -76,7 +82,12 @@ const standalone = new Map(
   ]),
 );
 
+const standalonePaths = [...new Set([...KNOWN_STANDALONE_PATHS, ...standalone.keys()])];
+const isBelowApp = (path: string) => /^\/app(\/|$)/i.test(path);
+const isElsewhere = (path: string) => !isBelowApp(path);
+
 export function AppRoutes({ signedIn, refresh }: Props) {
+  const { pathname } = useLocation();
   return (
     <Routes>
       <Route
@@ -88,7 +99,7 @@ export function AppRoutes({ signedIn, refresh }: Props) {
         }
       >
         <Route index element={<IndexRoute />} />
-        {[...screens].map(([path, screen]) => (
+        {(screensByStep.get(stepOf(pathname)) ?? []).map(([path, screen]) => (
           <Route key={path} path={path} element={screen} />
         ))}
         <Route path="crm" element={<ReplaceRedirect to="/app/connections" />} />
@@ -97,7 +108,7 @@ export function AppRoutes({ signedIn, refresh }: Props) {
         <Route path="approve-sign-in" element={null} />
         <Route path="*" element={<ReplaceRedirect to="/app" />} />
       </Route>
-      {[...new Set([...KNOWN_STANDALONE_PATHS, ...standalone.keys()])].map((path) => (
+      {standalonePaths.filter(isBelowApp(pathname) ? isBelowApp : isElsewhere).map((path) => (
         <Route key={path} path={path} element={<StandaloneRoute {...{ path, signedIn, refresh }} />} />
       ))}
       <Route path="/signed-out" element={<SignedOutRoute signedIn={signedIn} />} />

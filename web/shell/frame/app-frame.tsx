@@ -1,5 +1,6 @@
 import { type CSSProperties, type ReactNode, type RefObject, useRef } from 'react';
 import { Outlet, useLocation } from 'react-router';
+import { AfterDrawn } from '#web/foundation/first-moments.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
 import { usePhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
@@ -46,10 +47,12 @@ export function AppFrame() {
                 <FramePart>{SupportBanner && <SupportBanner />}</FramePart>
               </div>
               <div className={style.banners}>
-                <FramePart>
-                  {OneTimeCodesBar && !isGuest && <OneTimeCodesBar />}
-                  {LockScreenCallsBanner && <LockScreenCallsBanner />}
-                </FramePart>
+                <AfterDrawn>
+                  <FramePart>
+                    {OneTimeCodesBar && !isGuest && <OneTimeCodesBar />}
+                    {LockScreenCallsBanner && <LockScreenCallsBanner />}
+                  </FramePart>
+                </AfterDrawn>
               </div>
               {isGuest && !isOpenToGuests(pathname) ? (
                 <ReplaceRedirect to="/app" />
@@ -62,7 +65,7 @@ export function AppFrame() {
             {!isNarrow && !isFocused && !isSharing && !isGuest && <CornerLauncher />}
           </div>
         </Layout>
-        <PhoneBottomBar />
+        {isNarrow && <PhoneBottomBar />}
       </div>
       <Jump />
       <FrameCompanions />
