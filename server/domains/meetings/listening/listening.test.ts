@@ -202,6 +202,9 @@ test('whoever follows a presentation without a room reads with its slides what S
   const { session } = (await ann.ask<ListeningBegun>('POST', `${path}/listen`)).body;
   await ann.ask('POST', `${path}/announced`, { session });
   expect(await follow()).toBe('live');
+  // What the presenter's page gets is saved again as it is.
+  const { body: own } = await ann.ask<Presentation>('GET', `/presentations/${shown.id}`);
+  expect(own.state).not.toHaveProperty('sibbo');
   await ann.ask('POST', `${path}/pause`, { session });
   expect(await follow()).toBe('paused');
   await ann.ask('POST', `${path}/resume`, { session });
