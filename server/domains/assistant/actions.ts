@@ -265,7 +265,9 @@ async function reachOutside(member: Member, id: string): Promise<Reached> {
     isUnchanged();
     return nothingReached;
   } catch (error) {
-    const isKnown = failureOf(error) !== undefined || (error instanceof Refusal && error.status < 500);
+    const isKnown =
+      failureOf(error) !== undefined ||
+      (error instanceof Refusal && (error.status < 500 || error.code === 'unavailable'));
     if (!isKnown) throw noAnswer(error);
     isUnchanged();
     return refusing(error);

@@ -24,7 +24,7 @@ type Payload = ActionPayload<'email.new'>;
 /** What the CRM knows of it. */
 type FromCrm = {
   client: { id: string; name: string; emails: readonly string[] } | null;
-  invoice: { id: string; number: string; fileName: string } | null;
+  invoice: { id: string; number: string; fileName: string; owingMinor: number } | null;
 };
 
 export const writingEmail = sibboAction('email.new', {
@@ -38,6 +38,9 @@ export const writingEmail = sibboAction('email.new', {
   },
   fetch: async (member, { seen: { invoice } }) => {
     if (!invoice) return undefined;
+    const { owingMinor } = await invoiceWithId(member, invoice.id);
+    // Nobody is reminded of what they have paid since.
+    if (owingMinor !== invoice.owingMinor) throw new Refusal(409, 'changed', 'Some of it was paid since.');
     const content = await invoiceFile(member, invoice.id);
     const { organizationId, membershipId: uploadedById } = member;
     const { id } = await addFile([content], { organizationId, name: invoice.fileName, uploadedById });
@@ -96,7 +99,12 @@ async function askCrmOf(member: Member, { to, invoiceId }: Payload): Promise<Fro
   const { id, name, emails } = await clientFacts(member, clientId);
   return {
     client: { id, name, emails: emails.map((email) => email.toLowerCase()) },
-    invoice: invoice && { id: invoice.id, number: invoice.number, fileName: invoice.file.fileName },
+    invoice: invoice && {
+      id: invoice.id,
+      number: invoice.number,
+      fileName: invoice.file.fileName,
+      owingMinor: invoice.owingMinor,
+    },
   };
 }
 

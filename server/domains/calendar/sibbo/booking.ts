@@ -5,9 +5,9 @@
 import type { Member } from '#server/core/accounts.ts';
 import { sibboAction } from '#server/core/assistant.ts';
 import { fromNow } from '#server/core/clock.ts';
-import { notFound, Refusal } from '#server/core/refusal.ts';
+import { Refusal } from '#server/core/refusal.ts';
 import { isUnreachable } from '#server/domains/crm/public/ask.ts';
-import { clientWithId } from '#server/domains/crm/public/clients.ts';
+import { clientForCard } from '#server/domains/crm/public/client-facts.ts';
 import { needLink } from '#server/domains/crm/public/link.ts';
 import {
   bookAppointment,
@@ -34,16 +34,18 @@ type ReplySeen = Parameters<typeof needUnanswered>[2]['seen'];
 
 const UNDO_MS = 24 * 60 * 60_000;
 
+const clientOnCard = async (member: Member, clientId: string): Promise<Client> =>
+  (await clientForCard(member, clientId, { insists: true })).client;
+
 export const booking = sibboAction('crm.appointment', {
   can: 'ticket.work',
   find: async (member, { clientId, start, minutes }, earlier?: Seen): Promise<Found> => {
     needLink(member.organizationId);
     const [client, clash] = await Promise.all([
-      earlier ? earlier.client : clientId && clientWithId(member, clientId),
+      earlier || clientId === null ? (earlier?.client ?? null) : clientOnCard(member, clientId),
       clashAt(member, start, minutes),
     ]);
-    if (clientId && !client) throw notFound('This client is not in Halvo CRM any more.');
-    return { client: client ? { id: client.id, name: client.name } : null, clash };
+    return { client, clash };
   },
   propose: (member, payload, { since, earlier, found }) => {
     const { title, start, minutes, video } = payload;
