@@ -70,6 +70,7 @@ export function ActionCard({ action, ...card }: ActionCardProps) {
       {status === 'undone' && (
         <>
           <Title id={titleId} card={action.card} />
+          <Which card={action.card} />
           <p role="status" className={style.status}>
             {translate('Undone')}
           </p>
@@ -81,6 +82,7 @@ export function ActionCard({ action, ...card }: ActionCardProps) {
       {status === 'failed' && (
         <>
           <Title id={titleId} card={action.card} />
+          <Which card={action.card} />
           <p role="alert" className={style.failure}>
             {actionFailureText(action.failure, action.card)}
           </p>
@@ -123,6 +125,9 @@ const Title = ({ id, card, children }: { id: string; card: Card; children?: Reac
     {children}
   </header>
 );
+
+/** All cards for tasks have one title, and several may stand below each other. */
+const Which = ({ card }: { card: Card }) => card.kind === 'crm.task' && <p dir="auto">{card.title}</p>;
 
 type PartProps = ActionCardProps & { titleId: string };
 
@@ -281,6 +286,7 @@ function DoneCard({ action, onChanged, onLeave, titleId }: PartProps) {
   return (
     <>
       <Title id={titleId} card={card} />
+      <Which card={card} />
       <DoneLine action={action} />
       <SkippedList skipped={result?.skipped} />
       <ErrorNotice error={undoing.error} />
