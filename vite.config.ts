@@ -55,7 +55,7 @@ export default defineConfig({
     // What reads and writes PDFs is larger, and comes when somebody needs it.
     chunkSizeWarningLimit: 700,
     rolldownOptions: {
-      input: ['web/index.html', 'web/join.html', 'web/visitors.html', 'web/help.html'],
+      input: ['web/index.html', 'web/join.html', 'web/visitors.html', 'web/help.html', 'web/listener.html'],
       output: {
         codeSplitting: { groups: firstFiles },
       },

@@ -5,6 +5,7 @@
  *   npm run words -- todo de [300] [chat]  lists what is to be translated: so many texts, of screens in such a folder;
  *                                          --done lists the finished ones, for another look
  *   npm run words -- take de FILE          takes translations in, and tells why it refuses others
+ *   npm run words -- sheets                puts the pictures together that browser tests took in every language
  *   npm run words -- --rename OLD NEW      takes the translations along when an English text changes
  *   npm run words -- --tidy                forgets the translations of texts that are gone
  *   npm run words -- --check               fails when en.json is out of date or a translation is broken
@@ -17,6 +18,7 @@ import { isLanguage } from '#shared/languages.ts';
 import {
   inEnglish,
   isCurrent,
+  quote,
   readCatalogue,
   translatedLanguages,
   writeCatalogue,
@@ -36,7 +38,7 @@ const exclude = ['**/*.test.*', '**/testing.*', 'web/foundation/ui/kit-page/**']
 const files = globSync('{web,packages/varno-shared/src}/**/*.{ts,tsx}', { exclude })
   .toSorted()
   .map((file) => ({ file, text: readFileSync(file, 'utf8') }));
-const sources = files.map(({ file, text }) => ({ file, ...readTexts(file, text) }));
+const sources = files.map(({ file, text }) => ({ file, text, ...readTexts(file, text) }));
 const keys = [...new Set(sources.flatMap((source) => source.keys))];
 const known = new Set(keys);
 
@@ -45,6 +47,7 @@ const commands: Record<string, () => void | Promise<void>> = {
   '': gather,
   todo: () => list(languageNamed(rest[0]), rest.slice(1)),
   take: () => take(languageNamed(rest[0]), rest[1] ?? ''),
+  sheets: async () => (await import('./words/sheets.ts')).makeSheets(sources),
   '--rename': () => rename(rest[0] ?? '', rest[1] ?? ''),
   '--tidy': tidy,
   '--check': () => check(false),
@@ -213,8 +216,4 @@ function languageNamed(code = ''): string {
 function report(faults: string[]): void {
   for (const fault of faults) console.error(fault);
   if (faults.length > 0) process.exitCode = 1;
-}
-
-function quote(text: string): string {
-  return JSON.stringify(text);
 }

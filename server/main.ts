@@ -29,6 +29,7 @@ const server = serve(listening, ({ port }) => {
   const host = settings.host.includes(':') ? `[${settings.host}]` : settings.host;
   const address = `${http2 ? 'https' : 'http'}://${host}:${port}`;
   settings.url ||= address;
+  settings.here = address.replace('//0.0.0.0:', '//127.0.0.1:').replace('//[::]:', '//[::1]:');
   // Not before it is sure that this server stays: what it begins, such as an e-mail, should not be cut off.
   try {
     stops = domains.map(({ start }) => start?.());

@@ -1,8 +1,8 @@
 /** A meeting that a phone records itself, also while the app is closed. */
 import { makeOrganization, makePerson } from '#server/core/testing.ts';
-import { waveFile } from '#server/domains/voice/public/wave.ts';
 import { speakTones } from '#server/outside/speech/tones.ts';
 import type { MeetingListRow } from '#shared/records/meetings.ts';
+import { pcmToWav } from '#shared/vocabulary/wave-file.ts';
 import { openPhone } from './support/phone.ts';
 import { expect, test } from './support/test.ts';
 
@@ -47,7 +47,7 @@ test('a phone goes on recording while the app is closed, and sends it all', asyn
       },
     },
   });
-  const sound = Buffer.from(await waveFile(speakTones(3, 16_000), 16_000).arrayBuffer()).toString('base64');
+  const sound = Buffer.from(await pcmToWav(speakTones(3, 16_000), 16_000).arrayBuffer()).toString('base64');
   const hear = (seq: number) => {
     phone.files.set(`${seq}.wav`, { data: sound, mtime: seq });
     const piece = { seq, seconds: 3, path: `file:///phone/${seq}.wav`, type: 'audio/wav' };

@@ -26,6 +26,8 @@ export const translatedLanguages = (): string[] =>
     .filter((language) => language !== 'en')
     .toSorted();
 
+export const quote = (text: string): string => JSON.stringify(text);
+
 function inOrder(texts: WordTable): string {
   const rows = Object.entries(texts).toSorted(([a], [b]) => (a < b ? -1 : 1));
   return `{\n${rows.map((row) => `  ${row.map((text) => JSON.stringify(text)).join(': ')}`).join(',\n')}\n}\n`;

@@ -2,7 +2,7 @@
  * How an area lets Sibbo look into its records, and do something with them for a person. What people may see and do is the
  * area's to decide, each time anew.
  */
-import type { ActionCards, ActionResult } from '#shared/records/sibbo.ts';
+import type { ActionCards, ActionResult, SkippedByAction } from '#shared/records/sibbo.ts';
 import type { ActionKind, ActionPayload } from '#shared/rules/sibbo-actions.ts';
 import type { LookupArgs, LookupData, LookupTool } from '#shared/rules/sibbo-lookups.ts';
 import type { Permission } from '#shared/vocabulary/membership.ts';
@@ -50,6 +50,11 @@ export type SibboActionOf<Kind extends ActionKind, Seen, Before, Found, Reached>
     when: { since: string; earlier?: Seen | undefined; found: Found },
   ) => Proposal<Kind, Seen>;
   /**
+   * Gets what `carryOut` needs from elsewhere, and changes nothing there: whatever fails, the card stays as it is and its person may
+   * still change it. An action has this or `reach`.
+   */
+  fetch?: (member: Member, action: PressedAction<Kind, Seen>) => Promise<Reached>;
+  /**
    * Does its part on a server elsewhere, before `carryOut`: under the action's `id`, so that it happens once, however often it is
    * asked for. Answers nothing where there was nothing to do. After an answer that did not come, nobody knows whether it has
    * happened: the card stays as it is, and its person presses it again.
@@ -62,6 +67,11 @@ export type SibboActionOf<Kind extends ActionKind, Seen, Before, Found, Reached>
   carryOut: (member: Member, action: PressedAction<Kind, Seen>, reached: Reached) => CarriedOut<Before>;
   /** Part of a write: `carryOut` refused, and what `reach` did elsewhere is not wanted any more. */
   takeBack?: (member: Member, action: PressedAction<Kind, Seen>, reached: Reached) => void;
+  /**
+   * After `takeBack` or `undo`, where those could not wait for the other server: asks it, and answers what stays there all the same,
+   * with a sentence for the person.
+   */
+  leftElsewhere?: (member: Member, action: PressedAction<Kind, Seen>) => Promise<SkippedByAction[]>;
   /** Takes back elsewhere what `reach` did, before `undo`. After a `Refusal` the card stays done. */
   reachBack?: (member: Member, action: PressedAction<Kind, Seen>) => Promise<void>;
   /** Part of a write. Leaves alone what somebody changed since. */

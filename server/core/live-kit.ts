@@ -57,6 +57,21 @@ export function removeFromLiveKitRoom(room: string, identities: readonly string[
   }
 }
 
+/** Tells everybody in the room something of some of them. Nobody waits for it. */
+export function tellInLiveKitRoom(
+  room: string,
+  identities: readonly string[],
+  attributes: Record<string, string>,
+): void {
+  if (!hasLiveKit()) return;
+  for (const identity of identities) {
+    rooms()
+      .then((its) => its.updateParticipant(room, identity, { attributes }))
+      // Not all of them are there.
+      .catch(() => {});
+  }
+}
+
 /** Whether people in the room may speak, by their identities. Fails when one of them could not be told. */
 export async function letSpeakInLiveKitRoom(
   room: string,

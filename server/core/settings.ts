@@ -9,6 +9,8 @@ export const settings = {
   port: number('VARNO_PORT', 4310),
   /** Where people reach the server, for links that they pass on; by default the address on which it listens. */
   url: (process.env.VARNO_URL ?? '').replace(/\/+$/, ''),
+  /** Where programs of this computer reach it, once it listens. */
+  here: '',
   /** Network addresses of the proxies before the server, separated by spaces: they tell for whom they ask. */
   proxies: (process.env.VARNO_PROXIES ?? '').split(/\s+/).filter(Boolean),
   /** Folder of the database and the stored files. */

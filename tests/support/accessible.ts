@@ -1,5 +1,6 @@
 import { AxeBuilder } from '@axe-core/playwright';
 import { expect, type Page } from '@playwright/test';
+import { lookAtLanguages } from './every-language/look.ts';
 
 /** Checks that everyone can use and read what the page shows now. */
 export async function expectAccessible(page: Page): Promise<void> {
@@ -21,4 +22,5 @@ export async function expectAccessible(page: Page): Promise<void> {
     nodes.map(({ html, failureSummary }) => `${html}\n${failureSummary}`),
   ]);
   expect(faults).toEqual([]);
+  await lookAtLanguages(page);
 }

@@ -3,8 +3,8 @@ import { mkdtempSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type BrowserContext, chromium, type Page } from '@playwright/test';
-import { waveFile } from '#server/domains/voice/public/wave.ts';
 import { speakTones } from '#server/outside/speech/tones.ts';
+import { pcmToWav } from '#shared/vocabulary/wave-file.ts';
 import { launchOptions } from './chromium.ts';
 
 type Room = {
@@ -24,7 +24,7 @@ export function meetingRoom({ address, cookies }: Room) {
     /** Opens the browser anew, with what it has kept. The tones begin with this one, each time that somebody takes the microphone. */
     open: async (firstTone: number): Promise<Page> => {
       const sound = join(folder, `${firstTone}.wav`);
-      const tones = waveFile(speakTones(SECONDS, 48_000, firstTone), 48_000);
+      const tones = pcmToWav(speakTones(SECONDS, 48_000, firstTone), 48_000);
       writeFileSync(sound, await tones.bytes());
       latest = await chromium.launchPersistentContext(profile, {
         ...launchOptions,

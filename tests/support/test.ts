@@ -18,6 +18,7 @@ import { settings } from '#server/core/settings.ts';
 import { makeOrganization, makePerson } from '#server/core/testing.ts';
 import { domains } from '#server/domains/index.ts';
 import type { MemberRole } from '#shared/vocabulary/membership.ts';
+import { numberTexts } from './every-language/look.ts';
 import { SEEDED } from './seed.ts';
 import { startServer, type TestServer } from './server.ts';
 
@@ -58,6 +59,13 @@ export const test = base.extend<
       closeDatabase();
       await server.stop();
       rmSync(data, { recursive: true, force: true });
+    },
+    { scope: 'worker' },
+  ],
+  browser: [
+    async ({ browser }, use) => {
+      numberTexts(browser);
+      await use(browser);
     },
     { scope: 'worker' },
   ],

@@ -9,8 +9,8 @@ import { connectErrorText } from './connect-errors.ts';
 import { finishConnect, startConnect } from './queries.ts';
 
 /**
- * Asks for the person's calendar on the provider's page. A browser goes there and comes back to the calendars under
- * "Apps and API"; the apps wait for what their person says in a browser.
+ * Asks for the person's calendar on the provider's page. A browser goes there and comes back to the page with the calendars
+ * (`CalendarAnswer`); the apps wait for what their person says in a browser.
  */
 export function useConnectCalendar() {
   const toast = useToast();

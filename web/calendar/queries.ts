@@ -6,7 +6,7 @@ import type {
   CalendarStatus,
 } from '#shared/records/calendars.ts';
 import type { NewCalendarEvent } from '#shared/rules/calendars.ts';
-import type { CalendarProvider, CalendarRange } from '#shared/vocabulary/calendars.ts';
+import { CALENDAR_PAGES, type CalendarProvider, type CalendarRange } from '#shared/vocabulary/calendars.ts';
 import { apiRequest, LONG_PATIENCE_MS, queryString, readList } from '#web/foundation/api.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 
@@ -36,8 +36,10 @@ const eventsQuery = (range: CalendarRange) =>
 export const useCalendarEvents = (range: CalendarRange) => useQuery(eventsQuery(range));
 
 /** Answers the provider's page. */
-export const startConnect = (provider: CalendarProvider, client?: 'desktop') =>
-  apiRequest<{ url: string }>('POST', '/calendar/connect', { provider, client });
+export function startConnect(provider: CalendarProvider, client?: 'desktop'): Promise<{ url: string }> {
+  const back = CALENDAR_PAGES.find((page) => location.pathname === `/app/${page}`);
+  return apiRequest('POST', '/calendar/connect', { provider, client, back });
+}
 
 /** `answer`: what the provider said. */
 export const finishConnect = (answer: Readonly<Record<string, string>>) =>

@@ -36,7 +36,7 @@ const languageInUse = createStore<Language>('en');
 export const translate = <const Text extends string>(
   key: LiteralText<Text> | Word,
   values?: WordValues,
-): string => textOf(key, values);
+): string => noted(textOf(key, values), key, values);
 
 /** The same in two pieces, for a value that a screen sets between them, such as a name in bold. */
 export function translateAround<const Text extends string>(
@@ -44,12 +44,24 @@ export function translateAround<const Text extends string>(
   name: string,
   values?: WordValues,
 ): [before: string, after: string] {
-  const [before = '', after = ''] = textOf(key, { ...values, [name]: GAP }).split(GAP);
-  return [before.replace(/\u2068$/, ''), after.replace(/^\u2069/, '')];
+  const around = { ...values, [name]: GAP };
+  const [before = '', after = ''] = textOf(key, around).split(GAP);
+  return [
+    noted(before.replace(/\u2068$/, ''), key, around, 0),
+    noted(after.replace(/^\u2069/, ''), key, around, 1),
+  ];
 }
 
 /** No text holds it. */
 const GAP = '\0';
+
+/**
+ * Sees each text on its way to the screen, and may mark it. Browser tests alone set it, to look at every screen in
+ * every language (`tests/support/every-language/`). `piece`: which one of `translateAround`.
+ */
+export type NoteText = (text: string, key: string, values?: WordValues, piece?: 0 | 1) => string;
+
+const noted: NoteText = (globalThis as { varnoNoteText?: NoteText }).varnoNoteText ?? ((text) => text);
 
 function textOf(key: string, values: WordValues | undefined): string {
   if (!isFromTheRight) return lookUp(words, key, values);

@@ -98,10 +98,13 @@ const fitted = (picture: Sharp, most: number) =>
 export async function pictureWithin(
   path: string,
   most: number,
-  format: 'png' | 'webp',
+  format: 'png' | 'webp' | 'jpeg',
 ): Promise<Uint8Array | undefined> {
   const given = sharp(path, { limitInputPixels: MOST_PIXELS });
   const { format: found } = await given.metadata().catch(() => ({ format: '' }));
   if (!['png', 'jpeg', 'webp'].includes(found ?? '')) return undefined;
-  return written(fitted(given, most).toFormat(format)).catch(() => undefined);
+  const smaller = fitted(given, most);
+  // A JPEG has nothing see-through, and ink on black is not to be read.
+  if (format === 'jpeg') smaller.flatten({ background: 'white' });
+  return written(smaller.toFormat(format)).catch(() => undefined);
 }

@@ -149,6 +149,8 @@ test('an administrator chooses among the channels that they read, and keeps what
   // Nobody chose it as what it is now.
   await ann.ask('PATCH', `/chat/conversations/${open}`, { private: true });
   expect((await appNamed(app.id))?.eventChannels).toEqual([]);
+  const { body } = await ann.ask<MessagePage>('GET', `/chat/conversations/${open}/messages`);
+  expect(body.messages.at(-1)).toMatchObject({ kind: 'system', appsLeft: [app.name] });
 });
 
 test('a command goes to its app, whose answer everyone reads, or the person alone', async () => {

@@ -8,6 +8,7 @@
  */
 import { all, run, sql } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
+import { addMessage } from '#server/domains/chat/public/add-message.ts';
 import { memberName } from '#server/domains/people/public/members.ts';
 import { answerRoutes } from './answers.ts';
 import { appRoutes, tellOfApps } from './apps.ts';
@@ -16,6 +17,18 @@ import { tellAppsOfApproval, tellAppsOfMessage, tellAppsOfTicket } from './event
 import { runningRoutes } from './running.ts';
 import { appTables } from './tables.ts';
 import { webhookRoutes } from './webhooks.ts';
+
+/** Nobody chose it as what it is now. Whoever is in it reads why an app hears no more, and can choose it again. */
+function stopHearing(conversationId: string): void {
+  const apps = all<{ name: string; organizationId: string; eventsUrl: string | null }>(
+    sql`select name, apps.organizationId, eventsUrl from appChannels join apps on apps.id = appId
+        where conversationId = ${conversationId} order by name`,
+  );
+  run(sql`delete from appChannels where conversationId = ${conversationId}`);
+  const appsLeft = apps.filter(({ eventsUrl }) => eventsUrl !== null).map(({ name }) => name);
+  if (appsLeft.length > 0) addMessage(conversationId, { kind: 'system', extras: { appsLeft } });
+  apps.slice(0, 1).forEach(tellOfApps);
+}
 
 export const domain: Domain = {
   name: 'apps',
@@ -36,14 +49,8 @@ export const domain: Domain = {
   takeTicketEvent: tellAppsOfTicket,
   atEnd: {
     approval: tellAppsOfApproval,
-    // Whoever is in it can choose it for an app again.
     conversationAccess: ({ conversationId, closed }) => {
-      const ended = closed
-        ? all<{ organizationId: string }>(
-            sql`delete from appChannels where conversationId = ${conversationId} returning organizationId`,
-          )
-        : [];
-      ended.slice(0, 1).forEach(tellOfApps);
+      if (closed) stopHearing(conversationId);
     },
     organization: ({ organizationId }) => {
       run(sql`delete from appWebhooks where organizationId = ${organizationId}`);

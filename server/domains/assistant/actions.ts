@@ -204,18 +204,51 @@ const pressed = ({ id, payload, card, seen, since }: ActionRow) => ({
 /** Whoever presses twice, or lost the answer, gets what came of the first time. */
 export async function confirmAction(member: Member, id: string): Promise<SibboAction> {
   const row = ownAction(id, member);
-  const reached =
-    row.status === 'proposed' && doorOf(row.kind)?.reach ? await reachOutside(member, id) : nothingReached;
-  return write(() => {
+  const reached = row.status === 'proposed' ? await reachFor(member, row) : nothingReached;
+  const isTakenBack = write(() => {
     const current = ownAction(id, member);
-    if (current.status === 'proposed') change(member, id, outcomeOf(member, current, reached));
-    return actionFor(member, id);
+    if (current.status !== 'proposed') return false;
+    const outcome = outcomeOf(member, current, reached);
+    change(member, id, outcome);
+    return outcome.status === 'failed' && reached.has;
+  });
+  if (isTakenBack) await tellWhatIsLeft(member, id, 'skipped');
+  return actionFor(member, id);
+}
+
+/** What another server did not take back, the card says. */
+async function tellWhatIsLeft(member: Member, id: string, as: 'skipped' | 'leftAlone'): Promise<void> {
+  const row = ownAction(id, member);
+  const left = (await doorOf(row.kind)?.leftElsewhere?.(member, pressed(row))) ?? [];
+  if (left.length === 0) return;
+  write(() => {
+    const result = JSON.parse(ownAction(id, member).result ?? '{}') as ActionResult;
+    change(member, id, { result: JSON.stringify({ ...result, [as]: left } satisfies ActionResult) });
   });
 }
 
 /** What other servers did for it, or their refusal, thrown when it is carried out. */
 type Reached = { has: boolean; what: () => unknown };
 const nothingReached: Reached = { has: false, what: () => undefined };
+
+async function reachFor(member: Member, row: ActionRow): Promise<Reached> {
+  const door = doorOf(row.kind);
+  if (door?.reach) return reachOutside(member, row.id);
+  if (!door?.fetch) return nothingReached;
+  try {
+    const fetched: unknown = await needDoor(member, row.kind).fetch?.(member, pressed(row));
+    return { has: false, what: () => fetched };
+  } catch (error) {
+    return refusing(error);
+  }
+}
+
+const refusing = (error: unknown): Reached => ({
+  has: false,
+  what: () => {
+    throw error;
+  },
+});
 
 async function reachOutside(member: Member, id: string): Promise<Reached> {
   const row = write(() => {
@@ -232,15 +265,12 @@ async function reachOutside(member: Member, id: string): Promise<Reached> {
     isUnchanged();
     return nothingReached;
   } catch (error) {
-    const isKnown = failureOf(error) !== undefined || (error instanceof Refusal && error.status < 500);
+    const isKnown =
+      failureOf(error) !== undefined ||
+      (error instanceof Refusal && (error.status < 500 || error.code === 'unavailable'));
     if (!isKnown) throw noAnswer(error);
     isUnchanged();
-    return {
-      has: false,
-      what: () => {
-        throw error;
-      },
-    };
+    return refusing(error);
   }
 }
 
@@ -353,15 +383,17 @@ function needProposed({ status, reachedAt }: ActionRow): void {
 /** Whoever lost the answer gets it again. */
 export async function undoAction(member: Member, id: string): Promise<SibboAction> {
   const done = ownAction(id, member);
-  if (done.status !== 'undone') await needUndo(member, done).reachBack?.(member, pressed(done));
-  return write(() => {
+  if (done.status === 'undone') return asAction(done);
+  await needUndo(member, done).reachBack?.(member, pressed(done));
+  write(() => {
     const row = ownAction(id, member);
-    if (row.status === 'undone') return asAction(row);
+    if (row.status === 'undone') return;
     const back = needUndo(member, row).undo?.(member, pressed(row), JSON.parse(row.before ?? 'null'));
     const result = { ...(JSON.parse(row.result ?? '{}') as ActionResult), ...back };
     change(member, id, { status: 'undone', result: JSON.stringify(result) });
-    return actionFor(member, id);
   });
+  await tellWhatIsLeft(member, id, 'leftAlone');
+  return actionFor(member, id);
 }
 
 function needUndo(member: Member, { kind, status, undoUntil }: ActionRow): Door {

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { now } from '#server/core/clock.ts';
 import { insert, write } from '#server/core/database.ts';
 import type { Examples, TestPerson } from '#server/core/testing.ts';
+import { linkOf } from '#server/domains/crm/public/link.ts';
 
 const made = (table: string, columns: Record<string, string | number>) => {
   return ({ organizationId, membershipId }: TestPerson): string => {
@@ -24,5 +25,14 @@ export const examples: Examples = {
       since: now(),
       createdAt: now(),
     }),
+  },
+  team: {
+    // The CRM has it, and says who may.
+    '/sibbo/agent/client-memories/:memory': ({ organizationId }) => {
+      const there = { crmOrganizationId: 'there', organizationName: 'There', connectedAt: now() };
+      const link = { id: randomUUID(), url: 'http://127.0.0.1:9', sealedKey: '', keyHash: randomUUID() };
+      if (!linkOf(organizationId)) write(() => insert('crmLinks', { organizationId, ...link, ...there }));
+      return randomUUID();
+    },
   },
 };

@@ -11,7 +11,7 @@ import { all, get, insert, run, sql, update, write } from '#server/core/database
 import { dayAt } from '#server/core/days.ts';
 import { recordOf } from '#server/core/records.ts';
 import { Refusal } from '#server/core/refusal.ts';
-import { clientFacts } from '#server/domains/crm/public/client-facts.ts';
+import { clientFacts, clientForCard } from '#server/domains/crm/public/client-facts.ts';
 import { changeClientMemory, saveClientMemory } from '#server/domains/crm/public/client-memories.ts';
 import { takeBackInCrm } from '#server/domains/crm/public/for-person.ts';
 import { crmStateOf } from '#server/domains/crm/public/link.ts';
@@ -153,8 +153,8 @@ type Seen = { client: NamedRef } | null;
 export const savingMemory = sibboAction('memory.save', {
   find: async (member, { about }, earlier: Seen | undefined): Promise<Seen> => {
     if (earlier || about.kind === 'me') return earlier ?? null;
-    const { id, name } = await clientFacts(member, about.clientId);
-    return { client: { id, name } };
+    const { client } = await clientForCard(member, about.clientId);
+    return { client };
   },
   propose: (_, { memoryKind, text: words }, { found }) => ({
     card: { about: found ? { kind: 'client', ...found } : { kind: 'me' }, memoryKind, text: words },

@@ -1,12 +1,13 @@
 /** The page "Sibbo’s memory". */
 import { write } from '#server/core/database.ts';
 import { notFound } from '#server/core/refusal.ts';
-import { route } from '#server/core/routes.ts';
+import { type Finder, route } from '#server/core/routes.ts';
 import {
   changeClientMemory,
   clientMemories,
   forgetClientMemory,
 } from '#server/domains/crm/public/client-memories.ts';
+import { needLink } from '#server/domains/crm/public/link.ts';
 import type { ClientMemoryPage } from '#shared/records/sibbo.ts';
 import { id } from '#shared/rules/form.ts';
 import {
@@ -20,13 +21,13 @@ import { addMemory, forget, memoriesOf, ownMemory, restore, rewriteMemory } from
 const can = 'everyone';
 const onMemory = { can, sees: { memory: ownMemory } } as const;
 
-const onClientMemory = { can, sees: { memory: String } } as const;
-
 /** The CRM decides who may change it. */
-function idInCrm(given: string): string {
+const clientMemory: Finder<string> = (given, { organizationId }) => {
+  needLink(organizationId);
   if (!id.safeParse(given).success) throw notFound('Sibbo has forgotten this already.');
   return given;
-}
+};
+const onClientMemory = { can, sees: { memory: clientMemory } } as const;
 
 export const memoryRoutes = [
   route('GET', '/sibbo/agent/memories', {}, ({ member }) => ({ data: memoriesOf(member) })),
@@ -57,10 +58,10 @@ export const memoryRoutes = [
     '/sibbo/agent/client-memories/:memory',
     { ...onClientMemory, body: clientMemoryChangeRule },
     async ({ member, memory, body }) => {
-      await changeClientMemory(member, idInCrm(memory), body);
+      await changeClientMemory(member, memory, body);
     },
   ),
   route('DELETE', '/sibbo/agent/client-memories/:memory', onClientMemory, ({ member, memory }) =>
-    forgetClientMemory(member, idInCrm(memory)),
+    forgetClientMemory(member, memory),
   ),
 ];

@@ -44,18 +44,21 @@ export type BoardRow = BoardSettings & {
   finishTo: string | null;
   timerEndsAt: string | null;
   fromChat: boolean;
+  sample: boolean;
   draftOf: string | null;
 };
 
 export function boardRow(id: string): BoardRow {
-  const row = get<Omit<BoardRow, 'fromChat'> & { settings: string; fromChat: number }>(
+  const row = get<
+    Omit<BoardRow, 'fromChat' | 'sample'> & { settings: string; fromChat: number; sample: number }
+  >(
     sql`select id, organizationId, title, settings, seq, updatedAt, finishedAt, pdf, finishTo, timerEndsAt,
-          fromChat, draftOf from boards where id = ${id}`,
+          fromChat, sample, draftOf from boards where id = ${id}`,
   );
   if (!row) throw notFound('This board is not here any more.');
-  const { settings, fromChat, ...board } = row;
+  const { settings, fromChat, sample, ...board } = row;
   const chosen = JSON.parse(settings) as Partial<BoardSettings>;
-  return { ...BOARD_DEFAULTS, ...chosen, ...board, fromChat: fromChat === 1 };
+  return { ...BOARD_DEFAULTS, ...chosen, ...board, fromChat: fromChat === 1, sample: sample === 1 };
 }
 
 /** What everyone on it knows of it. Who else hears where its PDF goes, `boardFor` tells. */

@@ -52,7 +52,7 @@ export function writeDemoBoards(): void {
   const draft = { ...common, format: 'blank', fromChat: true, draftOf: common.hostId } as const;
   makeBoard({ ...draft, id: DRAFT, title: 'Winter check-ups', pages: page('Plan', checkUps) });
   const title = `${SAMPLE_BOARD_TITLE}: Winter check-ups`;
-  makeBoard({ ...draft, id: SAMPLE, title, pages: page('Plan', checkUps) });
+  makeBoard({ ...draft, id: SAMPLE, sample: true, title, pages: page('Plan', checkUps) });
 }
 
 const CHECK_UPS = [

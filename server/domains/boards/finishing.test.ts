@@ -6,7 +6,6 @@ import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { idOf, makeItem } from '#shared/boards/testing.ts';
 import type { BoardList, BoardUpload, ReportData, TvPairing, TvState } from '#shared/records/boards.ts';
 import type { ChatMessage } from '#shared/records/chat.ts';
-import { SAMPLE_BOARD_TITLE } from '#shared/vocabulary/boards.ts';
 import type { Sight } from './boards.ts';
 import { finishIdleBoards } from './finishing.ts';
 import { makeBoard } from './public/make-board.ts';
@@ -250,7 +249,7 @@ test('a draft is its person’s alone until they approve it, and a sample for ev
   expect([(await approve()).status, (await approve()).status]).toEqual([204, 204]);
   expect(await messagesIn(conversationId)).toHaveLength(1);
   expect(await seenBy(ben)).toBe(true);
-  const sample = newBoard({ draftOf, title: `${SAMPLE_BOARD_TITLE}: Budget` });
+  const sample = newBoard({ draftOf, sample: true });
   expect((await ann.ask('POST', `/boards/${sample}/approve`, {})).status).toBe(403);
 });
 

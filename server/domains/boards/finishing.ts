@@ -18,7 +18,6 @@ import { isStorageFull } from '#server/domains/files/public/storage.ts';
 import { atMost } from '#shared/at-most.ts';
 import { exportFileStem } from '#shared/boards/export/page-picture.ts';
 import { approveBoardRule, finishRule, sendPdfRule } from '#shared/rules/boards.ts';
-import { SAMPLE_BOARD_TITLE } from '#shared/vocabulary/boards.ts';
 import { type BoardRow, boardRow, type Sight, visibleBoard } from './boards.ts';
 import { drawBoard } from './drawing/draw-board.ts';
 import { boardLink } from './hosting.ts';
@@ -84,9 +83,9 @@ function wantPdf(boardId: string, { byId, forGuests }: { byId: string | null; fo
 
 /** Part of a write: from now on it is the team's. Asked again, since the answer was lost, nothing is posted twice. */
 export function approve(member: Member, boardId: string, conversationId: string | null): void {
-  const { title } = boardRow(boardId);
+  const { sample } = boardRow(boardId);
   if (!isHostOf(member, boardId)) throw forbidden('You cannot do that on this board.');
-  if (title.startsWith(SAMPLE_BOARD_TITLE)) throw forbidden('A sample board cannot be shared.');
+  if (sample) throw forbidden('A sample board cannot be shared.');
   update('boards', { draftOf: null }, sql`id = ${boardId}`);
   if (conversationId) postText(member, conversationId, boardLink(boardId), `approve-${boardId}`);
   tellOfBoard(boardId);

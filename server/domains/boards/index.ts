@@ -82,7 +82,15 @@ export const domain: Domain = {
             and (item ->> '$.data.visibility' <> 'hosts' or ${isLedBy(reader)})
           order by boards.createdAt, boardItems.rowid, line.key, cell.key`,
   },
-  notExported: ['boardPeople', 'boardKeys', 'boardBatches', 'boardEntrances', 'boardLinks', 'boardTaskLinks'],
+  notExported: [
+    'boardPeople',
+    'boardKeys',
+    'boardBatches',
+    'boardEntrances',
+    'boardLinks',
+    'boardTaskLinks',
+    'boardCrmTaskLinks',
+  ],
   sibboActions: { 'board.make': makingBoard },
   atEnd: {
     organization: ({ organizationId }) => closeBoardsOf(organizationId),

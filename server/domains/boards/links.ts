@@ -1,9 +1,11 @@
-/** Notes that stand for tickets and tasks: whether those are done, and done or not at a press. */
+/** Notes that stand for tickets and tasks, here or in the CRM: whether those are done, and done or not at a press. */
+import { setTimeout } from 'node:timers/promises';
 import type { Member } from '#server/core/accounts.ts';
 import { all, insert, sql, write } from '#server/core/database.ts';
 import { recordOf } from '#server/core/records.ts';
-import { forbidden } from '#server/core/refusal.ts';
+import { forbidden, Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
+import { allTasks, markTask } from '#server/domains/crm/public/tasks.ts';
 import { visibleTickets } from '#server/domains/tickets/public/access.ts';
 import { setTicketDone } from '#server/domains/tickets/public/done.ts';
 import { reachableTasks, setTaskDone, tasksWithIds } from '#server/domains/work/public/own-tasks.ts';
@@ -11,26 +13,35 @@ import type { BoardLink } from '#shared/records/boards.ts';
 import { boardLinkRule } from '#shared/rules/boards.ts';
 import { visibleBoard } from './boards.ts';
 
-const links = sql`(select id, boardId, ticketId, null as taskId from boardLinks
-    union all select id, boardId, null, taskId from boardTaskLinks)`;
+const links = sql`(select id, boardId, ticketId, null as taskId, null as crmTaskId from boardLinks
+    union all select id, boardId, null, taskId, null from boardTaskLinks
+    union all select id, boardId, null, null, crmTaskId from boardCrmTaskLinks)`;
 
-/** For whoever does not see the ticket or the task, the note is a note. */
-const linkedNote = recordOf<{ ticketId: string | null; taskId: string | null }>(
+type Linked = { ticketId: string | null; taskId: string | null; crmTaskId: string | null };
+
+/** For whoever does not see the ticket or the task, the note is a note. What is in the CRM, the CRM decides. */
+const linkedNote = recordOf<Linked>(
   links,
   (member, { board }) => sql`boardId = ${board}
-      and (exists (select 1 from tickets where tickets.id = ticketId and ${visibleTickets(member)})
+      and (crmTaskId is not null
+        or exists (select 1 from tickets where tickets.id = ticketId and ${visibleTickets(member)})
         or exists (select 1 from tasks where tasks.id = taskId and ${reachableTasks(member)}))`,
 );
 
 export const linkRoutes = [
-  route('GET', '/boards/:board/links', { sees: { board: visibleBoard } }, ({ member, board }) => ({
-    links: [...ticketLinks(member, board.id), ...taskLinks(member, board.id)],
+  route('GET', '/boards/:board/links', { sees: { board: visibleBoard } }, async ({ member, board }) => ({
+    links: [
+      ...ticketLinks(member, board.id),
+      ...taskLinks(member, board.id),
+      ...(await crmTaskLinks(member, board.id)),
+    ],
   })),
   route(
     'POST',
     '/boards/:board/links/:note',
     { can: 'everyone', sees: { board: visibleBoard, note: linkedNote }, body: boardLinkRule },
-    ({ member, note: { ticketId, taskId }, body: { done } }) => {
+    async ({ member, note: { ticketId, taskId, crmTaskId }, body: { done } }) => {
+      if (crmTaskId) await markTask(member, crmTaskId, done);
       write(() => {
         if (taskId) setTaskDone(member, taskId, done);
         if (!ticketId) return;
@@ -79,8 +90,33 @@ function taskLinks(member: Member, boardId: string): BoardLink[] {
   });
 }
 
-type Meant = { ticketId: string } | { taskId: string };
+/** The others are there already. */
+const PATIENCE_MS = 2500;
+
+/** Nothing for those who do not see them there, or where no answer comes. */
+async function crmTaskLinks(member: Member, boardId: string): Promise<BoardLink[]> {
+  const rows = all<{ itemId: string; crmTaskId: string }>(
+    sql`select id as itemId, crmTaskId from boardCrmTaskLinks where boardId = ${boardId}`,
+  );
+  if (rows.length === 0) return [];
+  const reading = allTasks(member).catch((error: unknown) => {
+    if (error instanceof Refusal) return [];
+    throw error;
+  });
+  const known = await Promise.race([reading, setTimeout(PATIENCE_MS, [], { ref: false })]);
+  const tasks = new Map(known.map((task) => [task.id, task]));
+  return rows.flatMap(({ itemId, crmTaskId }): BoardLink[] => {
+    const task = tasks.get(crmTaskId);
+    return task ? [{ itemId, kind: 'task', done: task.done, canTick: true, url: task.url }] : [];
+  });
+}
+
+type Meant = { ticketId: string } | { taskId: string } | { crmTaskId: string };
 
 /** Part of a write: from now on the note stands for it. */
 export const linkNote = (boardId: string, id: string, meant: Meant): void =>
-  insert('ticketId' in meant ? 'boardLinks' : 'boardTaskLinks', { boardId, id, ...meant });
+  insert('ticketId' in meant ? 'boardLinks' : 'taskId' in meant ? 'boardTaskLinks' : 'boardCrmTaskLinks', {
+    boardId,
+    id,
+    ...meant,
+  });

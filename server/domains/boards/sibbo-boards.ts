@@ -8,13 +8,16 @@ import { anyOf, sql } from '#server/core/database.ts';
 import { clockTimeAt } from '#server/core/days.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { eventsOn, type KnownEvent } from '#server/domains/calendar/public/all-events.ts';
+import { linkOf } from '#server/domains/crm/public/link.ts';
+import { tasksOf } from '#server/domains/crm/public/tasks.ts';
 import { timezoneOf, todayOf } from '#server/domains/settings/public/vavado-settings.ts';
 import { findTickets } from '#server/domains/tickets/public/found-tickets.ts';
 import { ticketLookups } from '#server/domains/tickets/public/sibbo-lookups.ts';
 import { openTasks } from '#server/domains/work/public/own-tasks.ts';
 import type { ActionCards } from '#shared/records/sibbo.ts';
+import type { CrmTask } from '#shared/rules/crm-work.ts';
 import type { ActionPayload } from '#shared/rules/sibbo-actions.ts';
-import { type NoteColour, worldHeight, worldWidth } from '#shared/vocabulary/boards.ts';
+import { type NoteColour, SAMPLE_BOARD_TITLE, worldHeight, worldWidth } from '#shared/vocabulary/boards.ts';
 import { sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
 import { needLumra } from './coming.ts';
 import { linkNote } from './links.ts';
@@ -26,6 +29,9 @@ import { makeBoard } from './public/make-board.ts';
 type Part = ActionPayload<'board.make'>['parts'][number];
 type ShownPart = ActionCards['board.make']['parts'][number];
 type Note = { text: string; stands?: Parameters<typeof linkNote>[2] };
+/** What a part shows of other servers; null where those do not answer. */
+type Elsewhere = { events?: KnownEvent[] | null; crmTasks?: CrmTask[] | null };
+type Seen = { sample: boolean };
 
 const HEADINGS = { calendar: 'Calendar', tasks: 'Tasks', tickets: 'Tickets' } as const;
 const COLOURS: Record<Part['kind'], NoteColour> = {
@@ -39,21 +45,30 @@ const TOP = 260;
 const LARGEST_NOTE = 900;
 
 export const makingBoard = sibboAction('board.make', {
-  propose: (member, { title, parts }) => {
+  propose: (member, { title, parts }, { earlier }: { earlier?: Seen | undefined }) => {
     needLumra(member.organizationId);
-    return { card: { title, parts: parts.map((part) => shown(member, part)) }, seen: null };
+    return {
+      card: { title, parts: parts.map((part) => shown(member, part)) },
+      // In other words it is as made up as before.
+      seen: earlier ?? { sample: title.startsWith(SAMPLE_BOARD_TITLE) },
+    };
   },
-  // Calendars are elsewhere, and only read. One that does not answer says so on the board.
-  reach: (member, { payload: { parts } }) =>
-    Promise.all(parts.map(async (part) => (part.kind === 'calendar' ? eventsOf(member, part.day) : null))),
-  carryOut: (member, { payload: { title, parts }, card }, events: (KnownEvent[] | null)[]) => {
+  // Whoever does not answer is named on the board.
+  fetch: (member, { payload: { parts } }) =>
+    Promise.all(
+      parts.map(async (part): Promise<Elsewhere> => {
+        if (part.kind === 'calendar') return { events: await eventsOf(member, part.day) };
+        return part.kind === 'tasks' ? { crmTasks: await crmTasksOf(member) } : {};
+      }),
+    ),
+  carryOut: (member, { payload: { title, parts }, card, seen }, elsewhere: Elsewhere[]) => {
     const { organizationId, membershipId } = member;
     needLumra(organizationId);
     refuseAboveLimit(organizationId);
     const columns = parts.map((part, place) => ({
       label: card.parts[place]?.heading ?? '',
       colour: COLOURS[part.kind],
-      notes: orNothing(notesOf(member, part, events[place] ?? null)),
+      notes: orNothing(notesOf(member, part, elsewhere[place] ?? {})),
     }));
     const links: [noteId: string, stands: NonNullable<Note['stands']>][] = [];
     const boardId = makeBoard({
@@ -61,6 +76,7 @@ export const makingBoard = sibboAction('board.make', {
       hostId: membershipId,
       draftOf: membershipId,
       fromChat: true,
+      sample: seen.sample,
       title,
       format: 'blank',
       pages: [
@@ -107,14 +123,9 @@ function shown(member: Member, part: Part): ShownPart {
 const withIds = (member: Member, ids: readonly string[]) =>
   findTickets(member, sql`tickets.id in ${anyOf(ids)} and deletedAt is null`, limits.ticketIds);
 
-function notesOf(member: Member, part: Part, events: KnownEvent[] | null): Note[] {
+function notesOf(member: Member, part: Part, { events = null, crmTasks = null }: Elsewhere): Note[] {
   if (part.kind === 'list') return part.items.map((text) => ({ text }));
-  if (part.kind === 'tasks') {
-    return openTasks(member, limits.boardItems).map(({ id, title, client }) => ({
-      text: inLines(title, client?.name),
-      stands: { taskId: id },
-    }));
-  }
+  if (part.kind === 'tasks') return taskNotes(member, crmTasks);
   if (part.kind === 'tickets') {
     return ticketsFor(member, part).map(({ id, number, subject, customer }) => ({
       text: inLines(`#${number} ${subject}`, customer),
@@ -127,6 +138,18 @@ function notesOf(member: Member, part: Part, events: KnownEvent[] | null): Note[
     const time = allDay ? '' : `${clockTimeAt(start, timeZone).slice(11)} `;
     return { text: inLines(time + title, client?.name) };
   });
+}
+
+/** Tasks are here and in the CRM. Where there are too many, each side has half of the notes. */
+function taskNotes(member: Member, inCrm: readonly CrmTask[] | null): Note[] {
+  const own = openTasks(member, limits.boardItems).map(
+    ({ id, title, client }): Note => ({ text: inLines(title, client?.name), stands: { taskId: id } }),
+  );
+  const others = inCrm?.map(
+    ({ id, title, client }): Note => ({ text: inLines(title, client?.name), stands: { crmTaskId: id } }),
+  ) ?? [{ text: 'Your tasks in Halvo CRM could not be read.' }];
+  const room = Math.max(limits.boardItems / 2, limits.boardItems - others.length);
+  return [...own.slice(0, room), ...others].slice(0, limits.boardItems);
 }
 
 const inLines = (...lines: (string | null | undefined)[]): string => lines.filter(Boolean).join('\n');
@@ -163,5 +186,16 @@ async function eventsOf(member: Member, day: string | null | undefined): Promise
   } catch (error) {
     if (error instanceof Refusal) return null;
     throw error;
+  }
+}
+
+/** None where the person does not work there. */
+async function crmTasksOf(member: Member): Promise<CrmTask[] | null> {
+  if (!linkOf(member.organizationId)) return [];
+  try {
+    return await tasksOf(member, { scope: 'mine_open' });
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error;
+    return error.code === 'not_member' || error.code === 'not_allowed' ? [] : null;
   }
 }

@@ -117,4 +117,16 @@ export const boardTables: TableChanges = {
       primary key (boardId, id)
     ) strict, without rowid;
     create index boardLinksOfTasks on boardTaskLinks (taskId);`,
+
+  'boards made up without an AI engine': `
+    alter table boards add column sample integer not null default 0;
+    update boards set sample = 1 where draftOf is not null and title like 'Sample board (not real)%';`,
+
+  'notes that stand for tasks in the CRM': `
+    create table boardCrmTaskLinks (
+      id text not null,                             -- of the note
+      boardId text not null references boards on delete cascade,
+      crmTaskId text not null,                      -- the CRM's
+      primary key (boardId, id)
+    ) strict, without rowid;`,
 };

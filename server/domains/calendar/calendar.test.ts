@@ -59,6 +59,9 @@ const visit = (more: object = {}) => ({
 
 test('a calendar is its person’s own, and what comes back belongs to who began', async () => {
   const { ann, ben } = team();
+  expect(await connect(ann, 'ann@cal.example', { back: 'sibbo-memory' })).toBe(
+    '/app/sibbo-memory?calendar=connected',
+  );
   expect(await connect(ann, 'ann@cal.example')).toBe('/app/integrations?calendar=connected');
   expect(await google(ann)).toMatchObject({ connected: true, email: 'ann@cal.example', problem: null });
   expect(await google(ben)).toMatchObject({ available: true, connected: false, email: null });

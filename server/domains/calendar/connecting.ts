@@ -24,7 +24,11 @@ import type {
 import { calendarConnectRule, calendarProviderRule } from '#shared/rules/calendars.ts';
 import { applyRule } from '#shared/rules/form.ts';
 import { finishMailConnectRule } from '#shared/rules/mailboxes.ts';
-import { CALENDAR_PROVIDERS, type CalendarProvider } from '#shared/vocabulary/calendars.ts';
+import {
+  CALENDAR_PROVIDERS,
+  type CalendarPage,
+  type CalendarProvider,
+} from '#shared/vocabulary/calendars.ts';
 
 export const GOOGLE_EVENTS = 'https://www.googleapis.com/auth/calendar.events';
 export const OUTLOOK_EVENTS = 'https://graph.microsoft.com/Calendars.Read';
@@ -32,7 +36,9 @@ const SCOPES: Record<CalendarProvider, string> = { google: GOOGLE_EVENTS, micros
 
 const RETURN_PATH = '/app/calendar-connect';
 
-const consents = consentsFor<{ isDesktop: boolean; isOnPhone: boolean; provider: CalendarProvider }>({
+type Visit = { isDesktop: boolean; isOnPhone: boolean; provider: CalendarProvider; back: CalendarPage };
+
+const consents = consentsFor<Visit>({
   returnPath: RETURN_PATH,
   scopes: { google: [SCOPES.google], microsoft: [SCOPES.microsoft] },
 });
@@ -76,12 +82,12 @@ export const connectingRoutes = [
     'POST',
     '/calendar/connect',
     { can: 'everyone', body: calendarConnectRule },
-    ({ member, body: { provider, client }, request }) => {
+    ({ member, body: { provider, client, back }, request }) => {
       if (!isOffered(provider)) {
         throw new Refusal(409, 'not_set_up', 'This calendar is not set up on Halvo Varno yet.');
       }
       const account = calendarOf(member, provider)?.account;
-      const about = { isDesktop: client === 'desktop', isOnPhone: isFromPhone(request), provider };
+      const about = { isDesktop: client === 'desktop', isOnPhone: isFromPhone(request), provider, back };
       return { url: consents.ask(member, request, provider, about, account) };
     },
   ),
@@ -106,11 +112,11 @@ export const connectingRoutes = [
     const member = account && memberOf(account);
     const answer = applyRule(finishMailConnectRule, Object.fromEntries(query));
     const finished = await finishInBrowser(member, answer.ok ? answer.value : { state: '' });
-    if ('connected' in finished)
-      return goTo('/app/integrations', new URLSearchParams({ calendar: 'connected' }));
+    const page = `/app/${visit?.back ?? 'integrations'}`;
+    if ('connected' in finished) return goTo(page, new URLSearchParams({ calendar: 'connected' }));
     const { connectError, provider } = finished;
     const told = { calendar_error: connectError, ...(provider && { calendar_provider: provider }) };
-    return goTo('/app/integrations', new URLSearchParams(told));
+    return goTo(page, new URLSearchParams(told));
   }),
 ];
 

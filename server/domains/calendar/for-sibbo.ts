@@ -1,4 +1,5 @@
 /** What Sibbo may read of a person’s calendars: of those connected here, and in the CRM. */
+import { setTimeout } from 'node:timers/promises';
 import type { Member } from '#server/core/accounts.ts';
 import { isOffered } from '#server/domains/consents/public/asking.ts';
 import { askCrm } from '#server/domains/crm/public/ask.ts';
@@ -20,13 +21,17 @@ export async function calendarsForSibbo(member: Member): Promise<SibboCalendars>
   };
 }
 
+/** All else does not wait for longer. */
+const PATIENCE_MS = 2500;
+const SILENT: SibboCalendars['crm'] = { member: true, calendars: [], manageUrl: null, silent: true };
+
 /** Without an answer of the CRM, all else is still told. */
 async function inCrm({ organizationId, userId }: Member): Promise<SibboCalendars['crm']> {
   const link = linkOf(organizationId);
   if (!link) return null;
-  try {
-    return await askCrm(link, 'GET', 'calendars', { query: { byUserId: userId }, answer: crmCalendarsRule });
-  } catch {
-    return { member: true, calendars: [], manageUrl: null, silent: true };
-  }
+  const question = { query: { byUserId: userId }, answer: crmCalendarsRule };
+  return Promise.race([
+    askCrm(link, 'GET', 'calendars', question).catch(() => SILENT),
+    setTimeout(PATIENCE_MS, SILENT, { ref: false }),
+  ]);
 }

@@ -7,7 +7,7 @@ import { encodedName, pathOf, type StoredFile } from '#server/core/files.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import { askCrm } from '#server/domains/crm/public/ask.ts';
-import { clientFacts } from '#server/domains/crm/public/client-facts.ts';
+import { clientForCard } from '#server/domains/crm/public/client-facts.ts';
 import { needLink } from '#server/domains/crm/public/link.ts';
 import { readableFile } from '#server/domains/files/public/access.ts';
 import { fileInfo, noteFiled } from '#server/domains/files/public/records.ts';
@@ -50,7 +50,7 @@ async function putIntoCrm(member: Member, file: StoredFile, clientId: string): P
   }
 }
 
-/** Pages know it by its code. */
+/** Pages and Sibbo's cards know it by its code. */
 const alreadyFiled = () => new Refusal(409, 'filed', 'This file is already in Halvo CRM.');
 
 type Filing = { clientId: string; clientKey: string | undefined; url: string };
@@ -72,13 +72,10 @@ function noteFiling(
 /** The same when Sibbo proposes it. */
 export const filingByCard = sibboAction('file.to_crm', {
   can: 'chat.use',
-  find: async (member, { clientId }, earlier: NamedRef | undefined) => {
-    if (earlier) return earlier;
-    const { id, name } = await clientFacts(member, clientId, { insists: true });
-    return { id, name };
-  },
+  find: async (member, { clientId }, earlier: NamedRef | undefined) =>
+    earlier ?? (await clientForCard(member, clientId, { insists: true })).client,
   propose: (member, { file: { fileId, place } }, { found: client }) => {
-    if (place === 'crm') throw new Refusal(409, 'crm_refused', 'This file is already in Halvo CRM.');
+    if (place === 'crm') throw alreadyFiled();
     const { name } = readableFile(fileId, member);
     needFilable(fileId);
     return { card: { file: { name, gone: false }, client }, seen: client };
@@ -108,7 +105,7 @@ function needFilable(fileId: string): void {
   const file = fileInfo(fileId);
   if (file.crm) throw alreadyFiled();
   if (!isCrmFilable(file)) {
-    throw new Refusal(422, 'invalid', 'Halvo CRM does not take this kind of file.');
+    throw new Refusal(422, 'crm_refused', 'Halvo CRM does not take this kind of file.');
   }
   if (file.arriving) throw new Refusal(409, 'arriving', 'This file is still on its way.');
   if (file.scan === 'pending') {

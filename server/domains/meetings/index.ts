@@ -38,8 +38,9 @@ import {
   resumeMeeting,
   startMeeting,
 } from './life.ts';
-import { followCall } from './listening/life.ts';
+import { endWithPresentation, followCall } from './listening/life.ts';
 import { listeningRoutes } from './listening/routes.ts';
+import { goOnListening, serverListenerRoutes } from './listening/server-listener.ts';
 import { beginBeats } from './listening/sessions.ts';
 import { liveFor, type MeetingRow, meetingOfPerson, meetingsOf, ownMeeting } from './meetings.ts';
 import { allowanceOf, minuteTables } from './minutes.ts';
@@ -86,11 +87,15 @@ export const domain: Domain = {
   start: () => {
     beginForgetting();
     beginBeats();
-    return goOnWritingDown();
+    const stops = [goOnWritingDown(), goOnListening()];
+    return () => {
+      for (const stop of stops) stop();
+    };
   },
   settled: allWrittenDown,
   callChanged: followCall,
   atEnd: {
+    presentation: endWithPresentation,
     // What they recorded stays theirs, and nobody goes on recording.
     membership: ({ membershipId }) => {
       for (const meeting of openMeetingsOf(membershipId)) endAt(meeting, nowInMs(), 'host');
@@ -99,6 +104,7 @@ export const domain: Domain = {
   routes: [
     ...summaryRoutes,
     ...listeningRoutes,
+    ...serverListenerRoutes,
     route('GET', '/sibbo/meetings/status', {}, async ({ member }): Promise<MeetingsStatus> => {
       // Without anybody to write it down, a whole meeting would be lost.
       const available = hasQimo(member) && (await isWrittenDown());

@@ -8,7 +8,7 @@ import { anyOf, get, sql } from '#server/core/database.ts';
 import { outgoingKind, sendOut, untilItArrives } from '#server/core/outgoing.ts';
 import { Unreachable } from '#server/core/outside.ts';
 import { Refusal } from '#server/core/refusal.ts';
-import { isUnreachable, unlessRefused } from '#server/domains/crm/public/ask.ts';
+import { unlessRefused } from '#server/domains/crm/public/ask.ts';
 import { clientFacts } from '#server/domains/crm/public/client-facts.ts';
 import { linkOf } from '#server/domains/crm/public/link.ts';
 import { invoiceFile, invoiceWithId, noteReminder } from '#server/domains/crm/public/money.ts';
@@ -24,7 +24,7 @@ type Payload = ActionPayload<'email.new'>;
 /** What the CRM knows of it. */
 type FromCrm = {
   client: { id: string; name: string; emails: readonly string[] } | null;
-  invoice: { id: string; number: string; fileName: string } | null;
+  invoice: { id: string; number: string; fileName: string; owingMinor: number } | null;
 };
 
 export const writingEmail = sibboAction('email.new', {
@@ -36,18 +36,15 @@ export const writingEmail = sibboAction('email.new', {
     const invoice = found.invoice && { number: found.invoice.number };
     return { card: { toName, to, from: from.address, subject, body, invoice }, seen: found };
   },
-  reach: async (member, { seen: { invoice } }) => {
+  fetch: async (member, { seen: { invoice } }) => {
     if (!invoice) return undefined;
-    try {
-      const content = await invoiceFile(member, invoice.id);
-      const { organizationId, membershipId: uploadedById } = member;
-      const { id } = await addFile([content], { organizationId, name: invoice.fileName, uploadedById });
-      return { fileId: id };
-    } catch (error) {
-      // Nothing has happened, so the card stays as it is.
-      if (isUnreachable(error)) throw new Refusal(409, 'unavailable', (error as Refusal).message);
-      throw error;
-    }
+    const { owingMinor } = await invoiceWithId(member, invoice.id);
+    // Nobody is reminded of what they have paid since.
+    if (owingMinor !== invoice.owingMinor) throw new Refusal(409, 'changed', 'Some of it was paid since.');
+    const content = await invoiceFile(member, invoice.id);
+    const { organizationId, membershipId: uploadedById } = member;
+    const { id } = await addFile([content], { organizationId, name: invoice.fileName, uploadedById });
+    return { fileId: id };
   },
   carryOut: (member, { id, payload, card, seen }, file) => {
     const { to, from } = sidesOf(member, payload, seen);
@@ -102,7 +99,12 @@ async function askCrmOf(member: Member, { to, invoiceId }: Payload): Promise<Fro
   const { id, name, emails } = await clientFacts(member, clientId);
   return {
     client: { id, name, emails: emails.map((email) => email.toLowerCase()) },
-    invoice: invoice && { id: invoice.id, number: invoice.number, fileName: invoice.file.fileName },
+    invoice: invoice && {
+      id: invoice.id,
+      number: invoice.number,
+      fileName: invoice.file.fileName,
+      owingMinor: invoice.owingMinor,
+    },
   };
 }
 

@@ -32,7 +32,7 @@ import { isJoinCode } from '#shared/vocabulary/presentation-model.ts';
 import { memberIdentity } from '#shared/vocabulary/presentations.ts';
 import { type PresentationRow, presentationWhere, wasCode } from './presentations.ts';
 import { comeIn, openRoomStream, passSignals, placeOfKey, ROOM_PATH } from './room.ts';
-import { OVER, stateAnswer, stateOf } from './states.ts';
+import { firstSight, OVER, stateAnswer } from './states.ts';
 
 /** A member who came by a card. */
 type Viewer = { membershipId: string; sessionId: string };
@@ -83,7 +83,7 @@ async function joinFor(
     title,
     fileUrl: `/api/p/${key}/file`,
     stateUrl: `/api/p/${key}/state`,
-    state: stateOf(id),
+    ...firstSight(id),
     ...(live && { live }),
   };
 }

@@ -1,6 +1,7 @@
 /** Presentations as they are stored: how they begin, how one finds them, and how they end. */
 import { randomInt } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
+import { tellOfEnd } from '#server/core/areas.ts';
 import { now, nowInMs } from '#server/core/clock.ts';
 import { get, insert, run, type Sql, sql, update, whenWritten } from '#server/core/database.ts';
 import type { StoredFile } from '#server/core/files.ts';
@@ -10,6 +11,7 @@ import { recordOf } from '#server/core/records.ts';
 import { seal } from '#server/core/secrets.ts';
 import { tellOfCard } from '#server/domains/chat/public/cards.ts';
 import { carryFiles, releaseFiles } from '#server/domains/files/public/carriers.ts';
+import type { SibboPresence } from '#shared/records/presentations.ts';
 import { splitFileName } from '#shared/vocabulary/files.ts';
 import {
   initialPresentationState,
@@ -30,6 +32,7 @@ export type PresentationRow = {
   code: string;
   link: string;
   openMic: number;
+  sibbo: SibboPresence | null;
   startedAt: string;
   heardAt: string;
   endedAt: string | null;
@@ -108,6 +111,7 @@ export function endPresentation(id: string): void {
   forgetState(id);
   run(sql`delete from presentationViewers where presentationId = ${id}`);
   releaseFiles(id);
+  tellOfEnd('presentation', { presentationId: id });
   tellOfCard({ name: 'presentation', recordId: id });
   whenWritten(() => closeRoomSoon(id));
 }

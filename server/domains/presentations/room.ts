@@ -10,14 +10,16 @@ import {
   letSpeakInLiveKitRoom,
   liveKitToken,
   removeFromLiveKitRoom,
+  tellInLiveKitRoom,
 } from '#server/core/live-kit.ts';
 import { type Over, peerRooms } from '#server/core/peer-rooms.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { settings } from '#server/core/settings.ts';
 import type { RoomPlace } from '#shared/records/media-rooms.ts';
-import type { PresentationLive } from '#shared/records/presentations.ts';
-import { presenterIdentity } from '#shared/vocabulary/presentations.ts';
+import type { PresentationLive, SibboPresence } from '#shared/records/presentations.ts';
+import { presenterIdentity, sibboIdentity, sibboStateAttribute } from '#shared/vocabulary/presentations.ts';
 import { keepSpeaking, maySpeak, type Speaking, speakingIn } from './speaking.ts';
+import { forgetReady } from './states.ts';
 
 /** Besides the presenter. */
 const MOST_FOLLOWERS = 11;
@@ -41,10 +43,15 @@ export type Place = {
 const rooms = peerRooms({
   placesIn: (presentationId) => {
     const speaking = speakingIn(presentationId);
-    return all<Omit<RoomPlace, 'mayPublish'>>(
+    const told = toldOf(presentationId);
+    return all<Pick<RoomPlace, 'id' | 'identity' | 'name'>>(
       sql`select id, identity, name from presentationPlaces
           where presentationId = ${presentationId} and gone is null order by id`,
-    ).map((place) => ({ ...place, mayPublish: maySpeak(speaking, place.identity) }));
+    ).map((place) => ({
+      ...place,
+      mayPublish: maySpeak(speaking, place.identity),
+      ...(told && isAssistants(place) && { attributes: told }),
+    }));
   },
   goneFrom: (presentationId) =>
     new Map(
@@ -54,13 +61,38 @@ const rooms = peerRooms({
     ),
 });
 
+/** It listens itself, or through the presenter's device. */
+const isAssistants = ({ identity }: Pick<RoomPlace, 'identity'>) =>
+  identity === sibboIdentity || identity === presenterIdentity;
+
+/** What everybody there may know of the assistant. */
+function toldOf(presentationId: string): Record<string, string> | undefined {
+  const row = get<{ sibbo: string | null }>(
+    sql`select sibbo from presentations where id = ${presentationId}`,
+  );
+  return row?.sibbo ? { [sibboStateAttribute]: row.sibbo } : undefined;
+}
+
+/** Part of a write: the assistant does something else now. */
+export function tellOfAssistant(presentationId: string, sibbo: SibboPresence | null): void {
+  const changed = sql`id = ${presentationId} and sibbo is not ${sibbo}`;
+  if (update('presentations', { sibbo }, changed) === 0) return;
+  whenWritten(() => {
+    forgetReady(presentationId);
+    rooms.tell(presentationId);
+    tellInLiveKitRoom(presentationId, [presenterIdentity, sibboIdentity], {
+      [sibboStateAttribute]: sibbo ?? '',
+    });
+  });
+}
+
 type Coming = { identity: string; name: string; sessionId: string | null };
 
 /** How somebody's page reaches the room; null when it is full. */
 export async function comeIn(presentationId: string, coming: Coming): Promise<PresentationLive | null> {
   if (hasLiveKit()) {
     const { identity, name } = coming;
-    const isPresenter = identity === presenterIdentity;
+    const isPresenter = isAssistants({ identity });
     const sends = isPresenter ? 'all' : maySpeak(speakingIn(presentationId), identity) ? 'voice' : 'nothing';
     const token = await liveKitToken({ room: presentationId, identity, name, sends });
     return { url: settings.liveKit.url, token };
@@ -87,7 +119,7 @@ function takePlace(presentationId: string, { identity, ...coming }: Coming): str
 function isFull(presentationId: string, identity: string): boolean {
   const others = get<{ count: number }>(
     sql`select count(*) as count from presentationPlaces where presentationId = ${presentationId}
-          and gone is null and identity not in (${presenterIdentity}, ${identity})`,
+          and gone is null and identity not in (${presenterIdentity}, ${sibboIdentity}, ${identity})`,
   );
   return (others?.count ?? 0) >= MOST_FOLLOWERS;
 }

@@ -7,11 +7,16 @@ import { promisify } from 'node:util';
 import { gzip } from 'node:zlib';
 import { get, run, sql, whenWritten } from '#server/core/database.ts';
 import { notFound } from '#server/core/refusal.ts';
+import type { PresentationJoin, SibboPresence } from '#shared/records/presentations.ts';
 import type { PresentationState } from '#shared/rules/presentations.ts';
 
 type Ready = { etag: string; text: Buffer<ArrayBuffer>; packed: Promise<Buffer<ArrayBuffer>> };
 
 const ready = new Map<string, Ready>();
+
+/** Something beside the state has changed that is told with it. */
+export const forgetReady = (presentationId: string): void => void ready.delete(presentationId);
+
 const pack = promisify<Buffer, object, Buffer<ArrayBuffer>>(gzip);
 /** It changes every few seconds: being fast counts for more than the last percent. */
 const PACKING = { level: 1 };
@@ -33,22 +38,37 @@ export function forgetState(presentationId: string): void {
 
 export const OVER = 'This presentation has ended.';
 
-function textOf(presentationId: string): string {
-  const row = get<{ state: string }>(
-    sql`select state from presentationStates where presentationId = ${presentationId}`,
+type Row = { state: string; sibbo: SibboPresence | null };
+
+function rowOf(presentationId: string): Row {
+  const row = get<Row>(
+    sql`select state, sibbo from presentationStates join presentations on presentations.id = presentationId
+        where presentationId = ${presentationId}`,
   );
   // It may end while somebody comes.
   if (!row) throw notFound(OVER);
-  return row.state;
+  return row;
 }
 
 export const stateOf = (presentationId: string): PresentationState =>
-  JSON.parse(textOf(presentationId)) as PresentationState;
+  JSON.parse(rowOf(presentationId).state) as PresentationState;
+
+/** What whoever comes is shown first. */
+export function firstSight(presentationId: string): Pick<PresentationJoin, 'state' | 'sibbo'> {
+  const { sibbo } = rowOf(presentationId);
+  return { state: stateOf(presentationId), ...(sibbo && { sibbo }) };
+}
+
+/** With what the assistant does, for those who have no room that tells them. */
+function followedText(presentationId: string): string {
+  const { state, sibbo } = rowOf(presentationId);
+  return sibbo ? JSON.stringify({ ...(JSON.parse(state) as PresentationState), sibbo }) : state;
+}
 
 function readyState(presentationId: string): Ready {
   const known = ready.get(presentationId);
   if (known) return known;
-  const text = Buffer.from(textOf(presentationId));
+  const text = Buffer.from(followedText(presentationId));
   const etag = `W/"${createHash('sha1').update(text).digest('base64url')}"`;
   const made = { etag, text, packed: pack(text, PACKING) };
   ready.set(presentationId, made);

@@ -56,4 +56,6 @@ export const presentationTables: TableChanges = {
       primary key (presentationId, identity)
     ) strict, without rowid;
     alter table presentationPlaces drop column maySpeak;`,
+  'what the assistant does': `
+    alter table presentations add column sibbo text;            -- live, paused`,
 };

@@ -13,7 +13,7 @@ import { Refusal } from '#server/core/refusal.ts';
 import { onLoopback, settings } from '#server/core/settings.ts';
 import type { Transcript, VoiceWord } from '#shared/records/voice.ts';
 import { spellBySound } from '#shared/texts/whole-words.ts';
-import { waveFile } from './public/wave.ts';
+import { pcmToWav } from '#shared/vocabulary/wave-file.ts';
 
 type Recording = {
   /** Its media type. */
@@ -220,7 +220,7 @@ function asSegment({ text, start, end, speaker }: HeardSegment): HeardSegment {
 /** Engines tell speakers apart within one answer alone. Whether this one does, a second of silence shows. */
 export async function tellsSpeakersApart(): Promise<boolean> {
   if (settings.speech.url === '' || unknownForms.has(nameOf('diarized_json'))) return false;
-  const knows = await askFor('diarized_json', waveFile(new Int16Array(16_000), 16_000), []);
+  const knows = await askFor('diarized_json', pcmToWav(new Int16Array(16_000), 16_000), []);
   if (!knows) unknownForms.add(nameOf('diarized_json'));
   return knows !== null;
 }

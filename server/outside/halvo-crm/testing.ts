@@ -3,14 +3,14 @@ import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { text } from 'node:stream/consumers';
+import { buffer } from 'node:stream/consumers';
 import { now } from '#server/core/clock.ts';
 import { get, sql, write } from '#server/core/database.ts';
 import { newKey } from '#server/core/keys.ts';
 import { localSite } from '#server/core/local-sites.ts';
 import { giveSeat } from '../halvo-apps/index.ts';
 import { answerInPlace, makeKey } from './answering.ts';
-import { type Contents, type Kept, type Kind, keep, keepContent, record } from './records.ts';
+import { type Contents, changeRecord, type Kept, type Kind, keep, keepContent, record } from './records.ts';
 
 export { shareToken } from './answering.ts';
 export { answerQuote, prepareEmail } from './selling.ts';
@@ -50,6 +50,19 @@ export function makeCrm(name = 'Test company') {
     },
     addInvoice: (clientId: string, state: Contents['invoice']['state'] = 'overdue'): string =>
       write(() => keep('invoice', { ...sold, number: 'INV-7', state, paidMinor: 0 }, { company, clientId })),
+    /** All of it, or a part. */
+    pay: (invoiceId: string, part?: number): void => {
+      const invoice = record('invoice', invoiceId, company);
+      if (!invoice?.clientId) throw new Error('There is no such invoice.');
+      const { number: invoiceNumber, currency, totalMinor, clientId } = invoice;
+      const amountMinor = part ?? totalMinor;
+      const payment = { receivedOn: now().slice(0, 10), amountMinor, currency, invoiceNumber, voided: false };
+      write(() => {
+        keep('payment', payment, { company, clientId });
+        const state = amountMinor === totalMinor ? 'paid' : invoice.state;
+        changeRecord('invoice', invoiceId, { state, paidMinor: amountMinor });
+      });
+    },
     /** Switches its Halvo Qimo on. */
     addQimo: (profile: Contents['qimo']['profile']): string =>
       write(() => keep('qimo', { enabled: true, profile, joined: false }, { company })),
@@ -95,18 +108,18 @@ export async function openBadLine() {
   const line = createServer((request, response) => {
     const pass = async () => {
       const { method = 'GET', url = '/', headers } = request;
-      const body = await text(request);
+      const body = await buffer(request);
       const asked = new Request(`http://crm.localhost${url}`, {
         method,
         headers: headers as Record<string, string>,
-        ...(body && { body }),
+        ...(body.length > 0 && { body: new Uint8Array(body) }),
       });
       const answer = await answerInPlace(asked);
       if (isLosing) {
         response.destroy();
         return;
       }
-      response.writeHead(answer.status, { 'content-type': 'application/json' }).end(await answer.text());
+      response.writeHead(answer.status).end(new Uint8Array(await answer.arrayBuffer()));
     };
     pass().catch((error: unknown) => response.destroy(error as Error));
   }).listen(0, '127.0.0.1');

@@ -10,7 +10,7 @@ export const MOST_TONES = 50;
 const SOUNDS_S = 0.75;
 const LOUD = 12_000;
 
-const frequencyOf = (tone: number): number => LOWEST_HZ + STEP_HZ * (tone % MOST_TONES);
+export const toneFrequency = (tone: number): number => LOWEST_HZ + STEP_HZ * (tone % MOST_TONES);
 
 /** What is heard of a tone: "t12". */
 export const toneName = (tone: number): string => `t${tone % MOST_TONES}`;
@@ -19,7 +19,7 @@ export const toneName = (tone: number): string => `t${tone % MOST_TONES}`;
 export function speakTones(seconds: number, rate: number, first = 0): Int16Array<ArrayBuffer> {
   const samples = new Int16Array(seconds * rate);
   for (let second = 0; second < seconds; second++) {
-    const turn = (2 * Math.PI * frequencyOf(first + second)) / rate;
+    const turn = (2 * Math.PI * toneFrequency(first + second)) / rate;
     for (let at = 0; at < SOUNDS_S * rate; at++) {
       // It swells and fades, or each would begin with a click of all tones.
       const swell = Math.sin((Math.PI * at) / (SOUNDS_S * rate)) ** 0.5;
@@ -57,7 +57,7 @@ export function hearTones(samples: Int16Array, rate: number): { text: string; st
 function toneIn(samples: Int16Array, rate: number): number | null {
   const loudness = Math.sqrt(samples.reduce((sum, sample) => sum + sample ** 2, 0) / samples.length);
   if (loudness < IS_SOUND) return null;
-  const powers = Array.from({ length: MOST_TONES }, (_, tone) => powerOf(samples, frequencyOf(tone), rate));
+  const powers = Array.from({ length: MOST_TONES }, (_, tone) => powerOf(samples, toneFrequency(tone), rate));
   return powers.indexOf(Math.max(...powers));
 }
 

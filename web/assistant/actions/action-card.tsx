@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { CircleAlert, CircleCheck, ExternalLink, LockKeyhole, Paperclip } from 'lucide-react';
-import { type ReactNode, type RefObject, useEffect, useEffectEvent, useId, useRef, useState } from 'react';
+import { type ReactNode, type RefObject, useEffect, useEffectEvent, useId, useRef } from 'react';
 import { Link } from 'react-router';
 import type { ActionCard as Card, SibboAction, SkippedByAction } from '#shared/records/sibbo.ts';
 import { useSecondsUntil } from '#web/foundation/countdown.tsx';
@@ -17,6 +17,7 @@ import { actionOnItsWayQuery, confirmAction, dismissAction, editAction } from '.
 import style from './actions.module.css';
 import { ActionCardBody } from './card-body.tsx';
 import { UnsentWords, UnusedWords, unsavedWords, useUnusedWords } from './left-words.tsx';
+import { untickedOn } from './unticked.ts';
 import {
   type OnChanged,
   useActionDoneToast,
@@ -69,16 +70,19 @@ export function ActionCard({ action, ...card }: ActionCardProps) {
       {status === 'undone' && (
         <>
           <Title id={titleId} card={action.card} />
+          <Which card={action.card} />
           <p role="status" className={style.status}>
             {translate('Undone')}
           </p>
           <SkippedList skipped={action.result?.leftAlone} />
+          {action.result?.leftAlone?.length ? <CrmLink url={action.result.crmUrl} /> : null}
           <UnsentWords action={action} onLeave={card.onLeave} />
         </>
       )}
       {status === 'failed' && (
         <>
           <Title id={titleId} card={action.card} />
+          <Which card={action.card} />
           <p role="alert" className={style.failure}>
             {actionFailureText(action.failure, action.card)}
           </p>
@@ -122,12 +126,16 @@ const Title = ({ id, card, children }: { id: string; card: Card; children?: Reac
   </header>
 );
 
+/** All cards for tasks have one title, and several may stand below each other. */
+const Which = ({ card }: { card: Card }) => card.kind === 'crm.task' && <p dir="auto">{card.title}</p>;
+
 type PartProps = ActionCardProps & { titleId: string };
 
 function ProposedCard({ action, onChanged, busy, onRewrite, lock, titleId }: PartProps) {
   const { id, kind, card } = action;
   const me = useMe().me.membership?.id;
-  const [out, setOut] = useState<ReadonlySet<string>>(new Set());
+  const unticked = untickedOn(id);
+  const out = useStore(unticked);
   const unsaved = unsavedWords(id);
   const { text } = useStore(unsaved);
   const editable = actionEditableField(card);
@@ -172,7 +180,7 @@ function ProposedCard({ action, onChanged, busy, onRewrite, lock, titleId }: Par
   const toggle = (ticketId: string) => {
     const next = new Set(out);
     if (!next.delete(ticketId)) next.add(ticketId);
-    setOut(next);
+    unticked.set(next);
   };
   const shown: Card = card.kind === 'ticket.update' && left?.length ? { ...card, tickets: left } : card;
   const hasNone = left?.length === 0;
@@ -278,6 +286,7 @@ function DoneCard({ action, onChanged, onLeave, titleId }: PartProps) {
   return (
     <>
       <Title id={titleId} card={card} />
+      <Which card={card} />
       <DoneLine action={action} />
       <SkippedList skipped={result?.skipped} />
       <ErrorNotice error={undoing.error} />
@@ -295,17 +304,7 @@ function DoneCard({ action, onChanged, onLeave, titleId }: PartProps) {
             {translate('Undo')}
           </Button>
         )}
-        {result?.crmUrl && (
-          <a
-            href={result.crmUrl}
-            target="_blank"
-            rel="noreferrer"
-            className={buttonLook({ variant: 'ghost', size: 'sm' })}
-          >
-            {translate('Open in Halvo CRM')}
-            <ExternalLink />
-          </a>
-        )}
+        <CrmLink url={result?.crmUrl} />
         {result?.boardId && (
           <Link
             to={`/app/lumra/${result.boardId}`}
@@ -319,6 +318,14 @@ function DoneCard({ action, onChanged, onLeave, titleId }: PartProps) {
     </>
   );
 }
+
+const CrmLink = ({ url }: { url: string | undefined }) =>
+  url && (
+    <a href={url} target="_blank" rel="noreferrer" className={buttonLook({ variant: 'ghost', size: 'sm' })}>
+      {translate('Open in Halvo CRM')}
+      <ExternalLink />
+    </a>
+  );
 
 /** Until an e-mail has gone, somebody may take it back. */
 function useOnItsWay(action: SibboAction, onChanged: OnChanged): void {
@@ -334,12 +341,16 @@ function DoneLine({ action }: { action: SibboAction }) {
   const seconds = useSecondsUntil(Date.parse(sendsAt ?? ''), email === 'waiting');
   if (email === 'taken_back' || email === 'failed') {
     return (
-      <p role="status" className={style.failure}>
-        <CircleAlert />
-        {email === 'failed'
-          ? translate('The email was not sent')
-          : translate('Not sent: it was taken back before it went.')}
-      </p>
+      <>
+        {/* What was booked stands, whatever became of the reply. */}
+        {action.kind === 'crm.appointment' && <DoneWords action={action} />}
+        <p role="status" className={style.failure}>
+          <CircleAlert />
+          {email === 'failed'
+            ? translate('The email was not sent')
+            : translate('Not sent: it was taken back before it went.')}
+        </p>
+      </>
     );
   }
   if (email === 'waiting') {
@@ -350,13 +361,15 @@ function DoneLine({ action }: { action: SibboAction }) {
       </p>
     );
   }
-  return (
-    <p role="status" className={style.status}>
-      <CircleCheck />
-      <span>{actionDoneWords(action)}</span>
-    </p>
-  );
+  return <DoneWords action={action} />;
 }
+
+const DoneWords = ({ action }: { action: SibboAction }) => (
+  <p role="status" className={style.status}>
+    <CircleCheck />
+    <span>{actionDoneWords(action)}</span>
+  </p>
+);
 
 /** What stayed as it was, and why. */
 export function SkippedList({ skipped }: { skipped: readonly SkippedByAction[] | undefined }) {

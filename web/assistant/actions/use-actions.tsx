@@ -77,10 +77,14 @@ export function useUndo(onChanged: OnChanged): (id: string) => Promise<SibboActi
   };
 }
 
-/** Takes the place of the toast that said it was done. */
-export function useTellUndone(): (action: Pick<SibboAction, 'id'>) => void {
+/** Takes the place of the toast that said it was done. What stays all the same is told there too: the card may be out of sight. */
+export function useTellUndone(): (action: Pick<SibboAction, 'id' | 'result'>) => void {
   const toast = useToast();
-  return ({ id }) => toast(translate('Undone'), 'ok', undefined, id);
+  return ({ id, result }) => {
+    const left = result?.leftAlone?.find(({ number }) => number === null);
+    if (left) toast(left.reason, 'error', undefined, id);
+    else toast(translate('Undone'), 'ok', undefined, id);
+  };
 }
 
 /** Tells what was just done, and offers the way back for as long as an e-mail waits. */

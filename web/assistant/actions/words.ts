@@ -85,9 +85,12 @@ const kinds: { [Kind in ActionKind]: KindWords<Kind> } = {
   'crm.appointment': {
     title: ({ reply }) => (reply ? translate('Book in Halvo CRM and reply') : translate('Book in Halvo CRM')),
     button: ({ reply }) => (reply ? translate('Book and reply') : translate('Book')),
-    done: ({ reply, start }) => {
+    done: ({ reply, start }, { email }) => {
       const when = shortDateTime(start);
-      return reply ? translate('Booked {when} · reply sent', { when }) : translate('Booked {when}', { when });
+      const isSent = reply && email !== 'taken_back' && email !== 'failed';
+      return isSent
+        ? translate('Booked {when} · reply sent', { when })
+        : translate('Booked {when}', { when });
     },
     permission: CRM,
     editable: ({ reply }) => reply && { text: reply.body, field: 'message', most: limits.body },
@@ -267,6 +270,7 @@ const actionFailureWords: Record<ActionFailure, Word> = {
   not_member: wordKey("You aren't in Halvo CRM for this vavado yet."),
   not_yet: wordKey("Sibbo can't do that yet."),
   crm_refused: wordKey("Halvo CRM didn't accept that."),
+  filed: wordKey('This file is already in Halvo CRM.'),
   unavailable: wordKey("That didn't go through. Try again in a moment."),
   too_late: wordKey("It's too late to undo that."),
   changed: wordKey('That changed since Sibbo looked. Ask again.'),

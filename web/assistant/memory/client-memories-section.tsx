@@ -14,7 +14,7 @@ import { translate } from '#web/foundation/words.ts';
 import style from './memory.module.css';
 import { MemoryTextForm } from './memory-text-form.tsx';
 import { useClientMemories, useClientMemoryChange } from './queries.ts';
-import { useRowEdit } from './row-edit.ts';
+import { useRowEdit, useRowsInEdit } from './row-edit.ts';
 import { crmMemoryStatusTexts, memorySourceLabels } from './words.ts';
 
 const MOST_LETTERS = 120;
@@ -53,11 +53,14 @@ export function ClientMemoriesSection() {
 function FoundMemories({ words }: { words: string }) {
   const { data, error, hasNextPage, isFetchingNextPage, fetchNextPage } = useClientMemories(words);
   const rows = useFocusAround();
+  const inEdit = useRowsInEdit('client');
   if (!data) return error ? <ErrorNotice error={error} /> : <SkeletonRows rows={4} />;
   const state = data.pages[0]?.state ?? 'ok';
   if (state !== 'ok') return <Notice kind="info">{translate(crmMemoryStatusTexts[state])}</Notice>;
   const memories = data.pages.flatMap((page) => page.data);
-  if (memories.length === 0) {
+  const isAll = words === '' && !hasNextPage;
+  const gone = isAll ? inEdit.filter((id) => memories.every((memory) => memory.id !== id)) : [];
+  if (memories.length === 0 && gone.length === 0) {
     return (
       <p role="status">
         {words === ''
@@ -69,6 +72,9 @@ function FoundMemories({ words }: { words: string }) {
   return (
     <>
       <ul ref={rows} className={classes(panel.rows, style.memories)}>
+        {gone.map((id) => (
+          <UnusedWords key={id} id={id} />
+        ))}
         {memories.map((memory) => (
           <ClientMemoryRow key={memory.id} memory={memory} />
         ))}
@@ -82,6 +88,27 @@ function FoundMemories({ words }: { words: string }) {
         </div>
       )}
     </>
+  );
+}
+
+/** Somebody has had Sibbo forget it while the person was putting it in other words. */
+function UnusedWords({ id }: { id: string }) {
+  const { fields, end } = useRowEdit(`client.${id}`, { text: '' });
+  return (
+    fields && (
+      <li>
+        <p>
+          <small>{translate('You were still writing this. It was not used:')}</small>
+          <br />
+          <span dir="auto">{fields.text}</span>
+        </p>
+        <div className={style.buttons}>
+          <Button variant="ghost" size="sm" onClick={end}>
+            {translate('Discard')}
+          </Button>
+        </div>
+      </li>
+    )
   );
 }
 

@@ -2,6 +2,7 @@ import { ExternalLink } from 'lucide-react';
 import type { SibboCalendars } from '#shared/records/calendars.ts';
 import { CALENDAR_PROVIDERS, type CalendarProvider } from '#shared/vocabulary/calendars.ts';
 import { inEnglish } from '#shared/words.ts';
+import { CalendarAnswer } from '#web/calendar/public/calendar-answer.tsx';
 import { CalendarProviderRow } from '#web/calendar/public/calendar-provider-row.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
@@ -24,6 +25,7 @@ export function MemoryCalendarsSection() {
           "Sibbo only reads your calendar. It never changes it, and teammates see only when you're busy.",
         )}
       </p>
+      <CalendarAnswer />
       {!calendars && (error ? <ErrorNotice error={error} /> : <SkeletonRows rows={2} />)}
       {calendars?.crm && <CrmCalendarsList crm={calendars.crm} />}
       {calendars?.crm && calendars.varno.length > 0 && (

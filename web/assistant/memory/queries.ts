@@ -11,7 +11,10 @@ import type { ClientMemory, ClientMemoryPage, OwnMemory } from '#shared/records/
 import { ApiError, apiRequest, queryString, readList } from '#web/foundation/api.ts';
 import { askAgain } from '#web/foundation/ask-again.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { UserError } from '#web/foundation/ui/errors.ts';
+import { translate } from '#web/foundation/words.ts';
 import { clearChats, forgetMemory, restoreNoticed } from '../queries.ts';
+import { crmMemoryStatusTexts } from './words.ts';
 
 const myMemoriesQuery = queryOptions({
   queryKey: ['varno', 'sibbo-me', 'memories'],
@@ -53,6 +56,9 @@ export const rememberAgain = ({ text, source }: OwnMemory): Promise<unknown> =>
     ? restoreNoticed({ id: '', about: { kind: 'me' }, memoryKind: 'fact', text })
     : addMemory(text);
 
+/** The CRM tells nobody that it answers again. */
+const UNTIL_IT_ANSWERS_MS = 20_000;
+
 const clientMemoriesKey = ['varno', 'sibbo-me', 'clients'] as const;
 
 const clientMemoriesQuery = (words: string) =>
@@ -60,8 +66,17 @@ const clientMemoriesQuery = (words: string) =>
     queryKey: [...clientMemoriesKey, words],
     // The CRM tells of no change.
     meta: { staleOn: {} },
-    queryFn: ({ pageParam: cursor }) =>
-      apiRequest<ClientMemoryPage>('GET', `/sibbo/agent/client-memories${queryString({ q: words, cursor })}`),
+    queryFn: async ({ pageParam: cursor, queryKey }): Promise<ClientMemoryPage> => {
+      const path = `/sibbo/agent/client-memories${queryString({ q: words, cursor })}`;
+      const page = await apiRequest<ClientMemoryPage>('GET', path);
+      // What is on the page stays there, with what somebody is changing of it.
+      const known = appQueryCache.getQueryData<{ pages: ClientMemoryPage[] }>(queryKey)?.pages[0];
+      if (page.state === 'unavailable' && known?.state === 'ok') {
+        throw new UserError(translate(crmMemoryStatusTexts.unavailable));
+      }
+      return page;
+    },
+    refetchInterval: ({ state: { data } }) => data?.pages[0]?.state === 'unavailable' && UNTIL_IT_ANSWERS_MS,
     initialPageParam: null as string | null,
     getNextPageParam: ({ nextCursor }) => nextCursor,
   });
@@ -89,6 +104,7 @@ const sibboCalendarsQuery = queryOptions({
   queryKey: ['varno', 'sibbo-calendars'],
   meta: { staleOn: { calendar: true, settings: true } },
   queryFn: () => apiRequest<SibboCalendars>('GET', '/sibbo/calendars'),
+  refetchInterval: ({ state: { data } }) => data?.crm?.silent === true && UNTIL_IT_ANSWERS_MS,
 });
 export const useSibboCalendars = () => useQuery(sibboCalendarsQuery);
 

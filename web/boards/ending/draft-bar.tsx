@@ -1,6 +1,5 @@
 import { useMutation } from '@tanstack/react-query';
 import { useId, useState } from 'react';
-import { SAMPLE_BOARD_TITLE } from '#shared/vocabulary/boards.ts';
 import { type SummaryPlace, SummaryPlacePicker } from '#web/assistant/public/summary-place-picker.tsx';
 import { conversationTitle, useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
 import text from '#web/foundation/look/text.module.css';
@@ -15,14 +14,14 @@ import style from './ending.module.css';
 
 type Props = {
   boardId: string;
-  /** The board's. */
-  title: string;
+  /** It is made up, and cannot be shared. */
+  isSample: boolean;
   /** Otherwise from a meeting's summary. */
   fromChat?: boolean;
 };
 
 /** Over a board that the assistant laid out, until its person makes it the team's. */
-export function SibboDraftBar({ boardId, title, fromChat = false }: Props) {
+export function SibboDraftBar({ boardId, isSample, fromChat = false }: Props) {
   const id = useId();
   const toast = useToast();
   const { data: side } = useChatSidebar();
@@ -45,7 +44,6 @@ export function SibboDraftBar({ boardId, title, fromChat = false }: Props) {
     },
   });
   if (isApproved) return null;
-  const isSample = title.startsWith(SAMPLE_BOARD_TITLE);
   const about = fromChat
     ? translate('Laid out by Sibbo from your chat. Change anything, then share it.')
     : translate("Laid out by Sibbo from your meeting's approved summary. Change anything, then share it.");

@@ -128,7 +128,7 @@ export function Desk({ store, boardKey, boardId, publicMode, inCall, children }:
       {/* Over what is being written. */}
       <BoardNotices store={store}>
         {board?.draft && !publicMode && (
-          <SibboDraftBar boardId={boardId} title={board.title} fromChat={board.fromChat} />
+          <SibboDraftBar boardId={boardId} isSample={board.sample} fromChat={board.fromChat} />
         )}
         <FinishedBanner store={store} boardId={boardId} withButtons={!publicMode} inCall={inCall} />
       </BoardNotices>

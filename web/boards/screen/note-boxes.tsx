@@ -8,7 +8,7 @@ import { boxOnScreen } from '#shared/boards/view.ts';
 import type { BoardLink } from '#shared/records/boards.ts';
 import { Button, buttonLook, IconButton } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withDots } from '#web/foundation/words.ts';
 import { tickLink, useBoardLinks } from '../queries.ts';
 import type { BoardStore } from '../store/board-store.ts';
 import { votesOf } from '../store/content.ts';
@@ -116,12 +116,22 @@ export function NoteLinkBox({ boardId, link }: { boardId: string; link: BoardLin
         busy={tick.isPending}
         onClick={() => tick.mutate()}
       >
-        {done ? `${translate('Done')} · ${translate('Reopen')}` : translate('Mark done')}
+        {done ? withDots([translate('Done'), translate('Reopen')]) : translate('Mark done')}
       </Button>
-      {url && (
+      {url?.startsWith('/') && (
         <Link to={url} className={buttonLook({ variant: 'ghost', size: 'sm' })}>
           {translate('Open')}
         </Link>
+      )}
+      {url && !url.startsWith('/') && (
+        <a
+          href={url}
+          target="_blank"
+          rel="noreferrer"
+          className={buttonLook({ variant: 'ghost', size: 'sm' })}
+        >
+          {translate('Open')}
+        </a>
       )}
       <ErrorNotice error={tick.error} />
     </div>

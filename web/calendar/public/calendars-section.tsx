@@ -1,31 +1,17 @@
 import { CalendarDays } from 'lucide-react';
-import { useEffect, useEffectEvent } from 'react';
-import { useSearchParams } from 'react-router';
 import { inEnglish } from '#shared/words.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
-import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
-import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import style from '../calendar.module.css';
-import { connectErrorText } from '../connect-errors.ts';
 import { useCalendarStatus } from '../queries.ts';
+import { CalendarAnswer } from './calendar-answer.tsx';
 import { CalendarProviderRow } from './calendar-provider-row.tsx';
 
-/** The person's own calendars. Whoever allowed one on the provider's page comes back here. */
+/** The person's own calendars. */
 export function CalendarsSection() {
   const { data, error } = useCalendarStatus();
-  const [address, setAddress] = useSearchParams();
-  const toast = useToast();
-  const isBack = address.get('calendar') === 'connected';
-  const welcome = useEffectEvent(() => {
-    toast(translate('Calendar connected'));
-    setAddress({}, { replace: true });
-  });
-  useEffect(() => {
-    if (isBack) welcome();
-  }, [isBack]);
-  const problem = address.get('calendar_error');
   return (
     <section className={panel.panel}>
       <header className={panel.head}>
@@ -34,11 +20,7 @@ export function CalendarsSection() {
           {translate('Your calendars')}
         </h2>
       </header>
-      {problem && (
-        <div className={style.notice}>
-          <Notice kind="error">{connectErrorText(problem, address.get('calendar_provider'))}</Notice>
-        </div>
-      )}
+      <CalendarAnswer className={style.notice} />
       <p className={style.lead}>
         {translate(
           'Connect a calendar so Sibbo can tell you what is on and find times when you are free. Sibbo only reads it. Teammates who ask Sibbo for a shared time see only when you are busy, never your events.',

@@ -2,7 +2,7 @@
 import type { CallLiveAccess } from '#shared/records/calls.ts';
 import { CALL_MARKS_KEY, SCREEN_TRACK_SUFFIX, type VideoQuality } from '#shared/vocabulary/calls.ts';
 import type { CallPerson } from '#web/foundation/call-state.ts';
-import { joinRoom, type RoomEvents, type RoomPerson } from '../public/media-room.ts';
+import { joinRoom, type RoomEvents, type RoomPerson, voicesIn } from '../public/media-room.ts';
 import { createMicrophone } from '../public/microphone.ts';
 import { createSounds } from '../public/sounds.ts';
 import { createCamera } from './camera.ts';
@@ -201,13 +201,7 @@ export async function connectCall({ nativeAudio = false, phone, ...options }: Ca
       return person && !isClosed ? videos.show(person, 'camera', element) : () => {};
     },
     /** For the assistant that listens. */
-    listenTracks: (): { identity: string; track: MediaStreamTrack }[] =>
-      isClosed || nativeAudio
-        ? []
-        : room.people().flatMap(({ identity, tracks: { microphone: sound } }) => {
-            const isVoice = !identity.endsWith(SCREEN_TRACK_SUFFIX) && sound?.media;
-            return isVoice ? [{ identity, track: isVoice }] : [];
-          }),
+    listenTracks: () => (isClosed || nativeAudio ? [] : voicesIn(room.people())),
     /** Plays a sound to everybody. Returns what ends that, and leaves the track as it is. */
     publishSound: async (track: MediaStreamTrack): Promise<() => void> => {
       if (isClosed) return () => {};

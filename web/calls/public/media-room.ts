@@ -3,6 +3,8 @@
  * LiveKit server. Who shows and hears what, in which quality, and what is repaired, stands above it.
  */
 import type { CallLiveAccess } from '#shared/records/calls.ts';
+import { SCREEN_TRACK_SUFFIX } from '#shared/vocabulary/calls.ts';
+import { sibboIdentity } from '#shared/vocabulary/meetings.ts';
 
 /** `announcement`: a sound that the app itself plays to everybody. */
 export const TRACK_SOURCES = ['microphone', 'camera', 'screen', 'announcement'] as const;
@@ -86,6 +88,16 @@ export type RoomEvents = {
   /** From now on `send` reaches them. What was sent before may be lost, also when they had been reached already. */
   onReach: (identity: string) => void;
 };
+
+export type Voice = Pick<RoomPerson, 'identity' | 'name'> & { track: MediaStreamTrack };
+
+/** Everybody's microphone, for the assistant, which listens to each of them. */
+export const voicesIn = (people: readonly RoomPerson[]): Voice[] =>
+  people.flatMap(({ identity, name, tracks: { microphone } }) =>
+    microphone?.media && identity !== sibboIdentity && !identity.endsWith(SCREEN_TRACK_SUFFIX)
+      ? [{ identity, name, track: microphone.media }]
+      : [],
+  );
 
 /** Fails when the room cannot be joined. */
 export async function joinRoom({ url, token }: CallLiveAccess, events: RoomEvents): Promise<MediaRoom> {

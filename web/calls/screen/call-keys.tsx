@@ -1,5 +1,6 @@
 import {
   Aperture,
+  Bot,
   Ellipsis,
   LayoutGrid,
   Mic,
@@ -14,13 +15,16 @@ import {
   VideoOff,
   Volume2,
 } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import type { Call } from '#shared/records/calls.ts';
 import type { CallState } from '#web/foundation/call-state.ts';
 import { isNativeApp, varnoDesktop } from '#web/foundation/host.ts';
 import { usePhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { callSibboTarget } from '#web/meetings/public/listening.ts';
+import { AddSibboSheet, SibboNotesSheet } from '#web/meetings/public/listening-sheets.tsx';
+import { SibboNotesPill } from '#web/meetings/public/notes-pill.tsx';
 import { CallFilePicker } from '../presenting/call-file-picker.tsx';
 import { AddPeopleSheet } from '../sheets/add-people-sheet.tsx';
 import { DevicePicker, QualityPicker } from '../sheets/call-pickers.tsx';
@@ -31,6 +35,7 @@ import { calls } from '../store/calls.ts';
 import { CallKey, type CallKeyProps } from './call-key.tsx';
 import style from './call-keys.module.css';
 import type { CallLayout } from './layout.ts';
+import type { CallSibbo } from './use-call-sibbo.ts';
 
 const MOST_IN_ROW = 4;
 
@@ -58,19 +63,20 @@ export function ControlRows({ keys }: { keys: readonly RowKey[] }) {
   ));
 }
 
-type Sheet = 'present' | 'file' | 'screen' | 'people' | 'more';
+type Sheet = 'present' | 'file' | 'screen' | 'people' | 'more' | 'add sibbo' | 'notes';
 
 type CallKeysProps = {
   call: Call;
   state: CallState;
   layout: CallLayout['mode'];
+  sibbo: CallSibbo;
   onSpeakerView: (isOn: boolean) => void;
   /** Whether a sheet is open. */
   onSheet: (isOpen: boolean) => void;
 };
 
 /** What one can do in the call, with the sheets that this opens. */
-export function CallKeys({ call, state, layout, onSpeakerView, onSheet }: CallKeysProps) {
+export function CallKeys({ call, state, layout, sibbo: its, onSpeakerView, onSheet }: CallKeysProps) {
   const { micOn, cameraOn, screenOn, output, lockScreen } = state;
   const isSpeakerOn = output ? output.kind === 'speaker' : state.speakerOn;
   const isGuest = useIsGuest();
@@ -81,6 +87,17 @@ export function CallKeys({ call, state, layout, onSpeakerView, onSheet }: CallKe
     onSheet(next !== null);
   };
   const close = () => open(null);
+  const { sibbo } = its;
+  const target = callSibboTarget(call.id);
+  // Its notes go with it.
+  const notes = isGuest ? null : sibbo;
+  const isOver = sheet === 'notes' && !notes;
+  useEffect(() => {
+    if (!isOver) return;
+    setSheet(null);
+    onSheet(false);
+  }, [isOver, onSheet]);
+  const addSibbo = its.canAdd && !sibbo && !lockScreen ? () => open('add sibbo') : undefined;
   const share = () => {
     if (screenOn) void calls.shareScreen(false);
     else if (varnoDesktop) open('screen');
@@ -88,7 +105,7 @@ export function CallKeys({ call, state, layout, onSpeakerView, onSheet }: CallKe
   };
   const isPresenting = call.presenting?.by === call.identity;
   const hasPhoneScreen = calls.canShareNative();
-  const options = moreOptions(state, layout, isWide, onSpeakerView);
+  const options = moreOptions(state, layout, { isWide, onSpeakerView, addSibbo });
   const key = (when: boolean, its: () => RowKey): RowKey[] => (when ? [its()] : []);
   const keys: RowKey[] = [
     {
@@ -163,8 +180,11 @@ export function CallKeys({ call, state, layout, onSpeakerView, onSheet }: CallKe
   ];
   return (
     <>
+      {notes && <SibboNotesPill onClick={() => open('notes')} />}
       <ControlRows keys={keys} />
-      {sheet === 'people' && <AddPeopleSheet call={call} onClose={close} />}
+      {sheet === 'notes' && notes && <SibboNotesSheet sibbo={notes} target={target} onClose={close} />}
+      {sheet === 'add sibbo' && <AddSibboSheet target={target} onDone={close} />}
+      {sheet === 'people' && <AddPeopleSheet call={call} onClose={close} onAddSibbo={addSibbo} />}
       {sheet === 'more' && (
         <MoreOptionsSheet items={options} onClose={close}>
           {cameraOn && <QualityPicker onPick={close} />}
@@ -192,11 +212,17 @@ export function CallKeys({ call, state, layout, onSpeakerView, onSheet }: CallKe
   );
 }
 
+type MoreOptionsGiven = {
+  isWide: boolean;
+  onSpeakerView: (isOn: boolean) => void;
+  /** Missing while it cannot be added. */
+  addSibbo: (() => void) | undefined;
+};
+
 function moreOptions(
   { cameraOn, sharp, blur, blurAvailable }: CallState,
   layout: CallLayout['mode'],
-  isWide: boolean,
-  onSpeakerView: (isOn: boolean) => void,
+  { isWide, onSpeakerView, addSibbo }: MoreOptionsGiven,
 ): MoreOption[] {
   const isSpeaker = layout === 'speaker';
   const option = (when: boolean, its: () => MoreOption): MoreOption[] => (when ? [its()] : []);
@@ -224,5 +250,16 @@ function moreOptions(
         : translate('Show the person talking large'),
       onPick: () => onSpeakerView(!isSpeaker),
     })),
+    ...(addSibbo
+      ? [
+          {
+            id: 'sibbo',
+            icon: <Bot />,
+            label: translate('Add Sibbo'),
+            hint: translate('Takes notes. Everyone is told.'),
+            onPick: addSibbo,
+          },
+        ]
+      : []),
   ];
 }

@@ -4,18 +4,36 @@ import type { CallState, SoundProblem } from '#web/foundation/call-state.ts';
 import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
+import type { ListenerStatus } from '#web/meetings/public/listening.ts';
 import { calls } from '../store/calls.ts';
 import style from './call-notes.module.css';
 import { useCountdown } from './clocks.ts';
 
 const ALONE_MS = 120_000;
 
+type CallNotesProps = {
+  call: Call;
+  state: CallState;
+  /** How this device listens for Sibbo, where it does. */
+  listener: ListenerStatus | null;
+};
+
 /** What there is to know of the call right now. */
-export function CallNotes({ call, state }: { call: Call; state: CallState }) {
+export function CallNotes({ call, state, listener }: CallNotesProps) {
   const { sound, people, audioBlocked, screenOn } = state;
   const isAlone = call.aloneSince !== null && people.every(({ isLocal }) => isLocal);
   return (
     <div className={style.notes}>
+      {listener === 'listening' && (
+        <p role="status" className={style.alone}>
+          {translate('Sibbo is listening through this device. Keep Halvo Varno open until the call ends.')}
+        </p>
+      )}
+      {listener === 'failed' && (
+        <Notice kind="error">
+          {translate('Sibbo could not listen on this device. Remove Sibbo and add it again.')}
+        </Notice>
+      )}
       {screenOn && calls.canShareNative() && (
         <p role="status" className={style.alone}>
           {translate('You are sharing your screen')}

@@ -7,6 +7,7 @@ import { LockedCall } from '../phone/locked-call.tsx';
 import { calls } from '../store/calls.ts';
 import { tellPhone } from '../store/phone.ts';
 import { FullCall } from './full-call.tsx';
+import { useCallSibbo } from './use-call-sibbo.ts';
 
 const MinimizedCall = onDemand(async () => (await import('../minimized/minimized-call.tsx')).MinimizedCall);
 
@@ -14,6 +15,7 @@ const MinimizedCall = onDemand(async () => (await import('../minimized/minimized
 export function CallScreen() {
   const { phase, call, lockScreen } = useCallStore();
   const isMinimized = useCallMinimized();
+  const sibbo = useCallSibbo();
   useCallNotices();
   useOverLock(lockScreen);
   if (!call || (phase !== 'connecting' && phase !== 'live')) {
@@ -22,7 +24,7 @@ export function CallScreen() {
   return isMinimized && !lockScreen ? (
     <MinimizedCall />
   ) : (
-    <FullCall call={call} onMinimize={() => callMinimized.set(true)} />
+    <FullCall call={call} sibbo={sibbo} onMinimize={() => callMinimized.set(true)} />
   );
 }
 

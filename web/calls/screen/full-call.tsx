@@ -9,6 +9,7 @@ import {
 } from 'lucide-react';
 import { useEffect, useId, useState } from 'react';
 import type { Call } from '#shared/records/calls.ts';
+import { callAnnouncementText } from '#shared/vocabulary/meetings.ts';
 import { type CallState, useCallStore } from '#web/foundation/call-state.ts';
 import { isNativeApp } from '#web/foundation/host.ts';
 import { classes } from '#web/foundation/look/classes.ts';
@@ -17,6 +18,7 @@ import text from '#web/foundation/look/text.module.css';
 import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { Modal } from '#web/foundation/ui/modal.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { SibboNotice } from '#web/meetings/public/sibbo-notice.tsx';
 import { HeldCallPanel } from '../minimized/held-call.tsx';
 import { PhoneLocked, UnlockButton } from '../phone/locked-call.tsx';
 import { SoundOutputPicker } from '../phone/sound-output-picker.tsx';
@@ -40,11 +42,12 @@ import style from './full-call.module.css';
 import { type CallLayout, type CallTileData, chooseCallLayout, roomTiles, waitingTiles } from './layout.ts';
 import { SoloStage } from './solo-stage.tsx';
 import { CallTile, waitingWord } from './tiles.tsx';
+import type { CallSibbo } from './use-call-sibbo.ts';
 
-type FullCallProps = { call: Call; onMinimize: () => void };
+type FullCallProps = { call: Call; sibbo: CallSibbo; onMinimize: () => void };
 
 /** The call over the whole window. */
-export function FullCall({ call, onMinimize }: FullCallProps) {
+export function FullCall({ call, sibbo, onMinimize }: FullCallProps) {
   const state = useCallStore();
   const titleId = useId();
   const isWide = !usePhoneLayout() && !isNativeApp();
@@ -126,8 +129,15 @@ export function FullCall({ call, onMinimize }: FullCallProps) {
             />
           )}
         </header>
+        {sibbo.sibbo && (
+          <SibboNotice
+            placed="call"
+            state={sibbo.sibbo.state}
+            announcement={sibbo.sibbo.announcement || callAnnouncementText}
+          />
+        )}
         <HeldCallPanel />
-        <CallNotes call={call} state={state} />
+        <CallNotes call={call} state={state} listener={sibbo.status} />
         <Stage layout={layout} call={call} state={state} onPin={setPinned} onShowSame={showSame} />
         <div className={style.foot}>
           {isPresenting && layout.strip.length > 0 && (!isBoard || hasCamera) && (
@@ -142,6 +152,7 @@ export function FullCall({ call, onMinimize }: FullCallProps) {
             call={call}
             state={state}
             layout={layout.mode}
+            sibbo={sibbo}
             onSpeakerView={(on) => (on ? setSpeakerView(true) : showSame())}
             onSheet={setSheet}
           />

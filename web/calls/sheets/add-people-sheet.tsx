@@ -1,5 +1,5 @@
 import { useMutation } from '@tanstack/react-query';
-import { Phone } from 'lucide-react';
+import { Bot, Phone } from 'lucide-react';
 import { useState } from 'react';
 import type { Call } from '#shared/records/calls.ts';
 import { MOST_IN_CALL } from '#shared/vocabulary/calls.ts';
@@ -14,10 +14,18 @@ import { translate } from '#web/foundation/words.ts';
 import { CallSheet } from '../public/call-sheet.tsx';
 import { ringMore } from '../queries.ts';
 import { calls } from '../store/calls.ts';
+import options from './more-options-sheet.module.css';
 import { PersonSearch, PersonTicks, peopleCalled } from './person-ticks.tsx';
 
+type AddPeopleSheetProps = {
+  call: Call;
+  onClose: () => void;
+  /** Missing while it cannot be added. */
+  onAddSibbo?: (() => void) | undefined;
+};
+
 /** Rings more colleagues into the call. */
-export function AddPeopleSheet({ call, onClose }: { call: Call; onClose: () => void }) {
+export function AddPeopleSheet({ call, onClose, onAddSibbo }: AddPeopleSheetProps) {
   const toast = useToast();
   const { data: team, error } = usePeople();
   const [typed, setTyped] = useState('');
@@ -50,6 +58,17 @@ export function AddPeopleSheet({ call, onClose }: { call: Call; onClose: () => v
       full
       top={
         <>
+          {onAddSibbo && (
+            <div className={options.items}>
+              <button type="button" onClick={onAddSibbo}>
+                <Bot />
+                <span>
+                  {translate('Add Sibbo')}
+                  <small>{translate('Takes notes. Everyone is told.')}</small>
+                </span>
+              </button>
+            </div>
+          )}
           <PersonSearch typed={typed} onType={setTyped} />
           <p className={fields.hint}>{translate('They get this call only, not the chat or its files.')}</p>
           {isTooMany && (

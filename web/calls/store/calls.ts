@@ -43,7 +43,7 @@ import {
   turnPage,
 } from './presenting.ts';
 import { decline, handleEvent, ring, ringNext, watchRinging } from './ringing.ts';
-import { applyCall, change, session } from './session.ts';
+import { applyCall, change, isCurrent, session } from './session.ts';
 import { retrySound } from './sound.ts';
 import { followWithTones } from './tones.ts';
 
@@ -116,9 +116,12 @@ export const calls = {
   ...phoneEvents,
 };
 
-/** What the assistant listens to, and how it speaks to everybody. Null without a connection. */
-export const callListenRoom = () =>
-  session.media && {
-    tracks: () => session.media?.listenTracks() ?? [],
-    publishSound: async (track: MediaStreamTrack) => (await session.media?.publishSound(track)) ?? (() => {}),
-  };
+/**
+ * What the assistant listens to in this call, and how it speaks to everybody. Null without a connection: while the call is on hold, the
+ * page talks in another one.
+ */
+export function callListenRoom(callId: string | null) {
+  const { media } = session;
+  if (!media || !callId || !isCurrent(callId)) return null;
+  return { tracks: media.listenTracks, publishSound: media.publishSound };
+}

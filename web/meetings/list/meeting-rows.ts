@@ -13,9 +13,12 @@ export function meetingRows(all: readonly MeetingListRow[]) {
 
 const A_DAY = 24 * 60 * 60_000;
 
-/** It goes on, or was left in the middle. */
-export const isOpen = ({ meeting: { state, announcement, createdAt } }: MeetingListRow): boolean =>
-  state !== 'ended' && announcement.announcedAt !== null && Date.now() - Date.parse(createdAt) < A_DAY;
+/** In a room: it goes on, or was left in the middle. */
+export const isOpen = ({ meeting }: MeetingListRow): boolean =>
+  meeting.source === 'in_person' &&
+  meeting.state !== 'ended' &&
+  meeting.announcement.announcedAt !== null &&
+  Date.now() - Date.parse(meeting.createdAt) < A_DAY;
 
 const AWAY_MS = 60_000;
 

@@ -6,7 +6,7 @@ import { type DBSchema, type IDBPDatabase, openDB } from 'idb';
 import { RECORDINGS } from '#web/foundation/device/wipe-device.ts';
 import { createStore } from '#web/foundation/store.ts';
 
-/** `from`, `to`: by this device's clock. */
+/** `from`, `to`: by this device's clock. `heard`: in a call or a presentation, and not in a room. */
 export type KeptPiece = {
   meetingId: string;
   seq: number;
@@ -15,7 +15,10 @@ export type KeptPiece = {
   type: string;
   /** Missing in what an earlier version has kept. */
   device?: string;
+  heard?: Heard;
 };
+/** Where it was heard, and from whom. `at`: so many seconds after the session had begun. */
+export type Heard = { path: string; session: string; speaker: string; name: string; at: number };
 type PieceKey = [meetingId: string, seq: number];
 
 /** How far the recording of a meeting has come here. Small choices of a device may be lost when the browser is killed; this is not. */
@@ -101,7 +104,7 @@ async function writeHeld(): Promise<void> {
     ),
   );
   const change = (await database()).transaction(['pieces', 'seconds', 'meetings'], 'readwrite');
-  const latest = written.at(-1)?.piece;
+  const latest = written.findLast(({ piece }) => !piece.heard)?.piece;
   await Promise.all([
     latest &&
       change.objectStore('meetings').put({

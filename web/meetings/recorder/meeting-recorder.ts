@@ -1,11 +1,14 @@
 /** What takes down the sound of a room: the phone's own recorder, or the page. */
 
+import type { Heard } from './kept-sound.ts';
+
 /** Sound that the server does not have yet. */
 export type RecorderPiece = {
   seq: number;
   seconds: number;
   /** By this device's clock. A phone that recorded while its page was gone does not know. */
   endedAt?: number;
+  heard?: Heard;
   /** Which device recorded it. */
   device?: string;
   blob: () => Promise<Blob>;

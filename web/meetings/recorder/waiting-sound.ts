@@ -4,58 +4,29 @@
  */
 import { keysOnDevice } from '#web/foundation/device/device-storage.ts';
 import { nativeHost } from '#web/foundation/host.ts';
+import { uploadListenPiece } from '../listening/sound/sending.ts';
 import { meetingsApi } from '../queries.ts';
 import { RECORDING_KEYS } from '../state.ts';
 import { asRecorderPiece } from './browser-recorder.ts';
+import { hold, meetingsBeingRecorded } from './hold-meeting.ts';
 import { forgetEnd, keptPieces, pressedEnds } from './kept-sound.ts';
 import type { RecorderPiece } from './meeting-recorder.ts';
 import { nativeRecorderPiece } from './native-recorder.ts';
 import { isRefusedForGood, uploadMeetingPiece } from './sender.ts';
 
-const RECORDING = 'varno.recording.';
 const SENDING = 'varno.sending-sound';
-const locks = (): LockManager | undefined => (navigator as Partial<Navigator>).locks;
-
-/** The lock of that name until it is let go; null where another page has it. Browsers without locks have it always. */
-function hold(name: string): Promise<(() => void) | null> {
-  const all = locks();
-  if (!all) return Promise.resolve(() => {});
-  return new Promise((resolve) => {
-    const keep = (lock: Lock | null) => {
-      if (lock)
-        return new Promise<void>((letGo) => {
-          resolve(letGo);
-        });
-      resolve(null);
-      return undefined;
-    };
-    all.request(name, { ifAvailable: true }, keep).catch(() => resolve(() => {}));
-  });
-}
-
-/** The page that records a meeting holds it for as long as it lives. */
-export const holdMeeting = (meetingId: string): Promise<(() => void) | null> => hold(RECORDING + meetingId);
-
-/** Resolves once no other page records it. */
-export async function meetingIsFree(meetingId: string, signal: AbortSignal): Promise<void> {
-  await locks()?.request(RECORDING + meetingId, { signal }, () => {});
-}
-
-async function meetingsBeingRecorded(): Promise<string[]> {
-  const { held = [] } = (await locks()?.query()) ?? {};
-  return held.flatMap(({ name }) => (name?.startsWith(RECORDING) ? [name.slice(RECORDING.length)] : []));
-}
 
 async function meetingsWithSound(): Promise<string[]> {
-  if (!nativeHost?.recorder) return [...new Set((await keptPieces()).map(({ meetingId }) => meetingId))];
-  return keysOnDevice().flatMap((key) =>
-    key.startsWith(RECORDING_KEYS) ? [key.slice(RECORDING_KEYS.length)] : [],
-  );
+  const here = (await keptPieces()).map(({ meetingId }) => meetingId);
+  const onPhone = nativeHost?.recorder ? keysOnDevice().filter((key) => key.startsWith(RECORDING_KEYS)) : [];
+  return [...new Set([...here, ...onPhone.map((key) => key.slice(RECORDING_KEYS.length))])];
 }
 
+/** Phones record rooms by themselves, and calls in the page. */
 async function piecesOf(meetingId: string): Promise<RecorderPiece[]> {
   const phone = nativeHost?.recorder;
-  if (!phone) return (await keptPieces(meetingId)).map(asRecorderPiece);
+  const here = (await keptPieces(meetingId)).map(asRecorderPiece);
+  if (!phone || here.length > 0) return here;
   const pieces = await phone.pieces(meetingId);
   return pieces.map((piece) => nativeRecorderPiece(phone, meetingId, piece));
 }
@@ -97,7 +68,10 @@ async function sendPiece(meetingId: string, piece: RecorderPiece): Promise<void>
   // It stays for the next time, and the others do not wait for it.
   if (!sound) return;
   try {
-    await uploadMeetingPiece(meetingId, piece, sound);
+    if (piece.heard) {
+      const sent = await uploadListenPiece(piece.heard, { ...piece, sound });
+      if (sent === 'retry') throw new Error('It did not get through.');
+    } else await uploadMeetingPiece(meetingId, piece, sound);
   } catch (error) {
     if (!isRefusedForGood(error)) throw error;
   }

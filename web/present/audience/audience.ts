@@ -1,12 +1,12 @@
 /** Who follows, and what goes between them and the presenter: hands, voices, words, and the slides to take along. */
 import type { NamedPerson } from '#shared/records/people.ts';
-import type { SibboPresence } from '#shared/records/presentations.ts';
 import { presenterIdentity } from '#shared/vocabulary/presentations.ts';
 import { ApiError } from '#web/foundation/api.ts';
 import { unsentStore } from '#web/foundation/device/unsent.ts';
 import { createStore, type Readable, type Store } from '#web/foundation/store.ts';
 import type { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
+import type { ListenRoom } from '#web/meetings/public/listening.ts';
 import type { LiveRoom, LiveRoomOptions, LiveViewer, MeetingChatLine } from '../live/live-room.ts';
 import { addChatLine, cleanChatText } from '../live/meeting-chat.ts';
 import { letSpeak, nudge, readPeople } from '../queries.ts';
@@ -25,7 +25,6 @@ export type Audience = {
   unread: number;
   micIsOn: boolean;
   micIsBusy: boolean;
-  sibbo: SibboPresence | null;
 };
 
 type AudienceOptions = {
@@ -50,7 +49,6 @@ export function createAudience({ idOf, say }: AudienceOptions) {
     unread: 0,
     micIsOn: false,
     micIsBusy: false,
-    sibbo: null,
   });
   const change = (part: Partial<Audience>) => store.set((old) => ({ ...old, ...part }));
   const timers = new Set<ReturnType<typeof setTimeout>>();
@@ -99,7 +97,6 @@ export function createAudience({ idOf, say }: AudienceOptions) {
     events: {
       onParticipants: during(takeViewers),
       onChat: during((line) => addLine(line, true)),
-      onSibbo: during((sibbo) => change({ sibbo })),
     } satisfies Partial<LiveRoomOptions>,
     enter: (joined: LiveRoom) => {
       room = joined;
@@ -107,7 +104,7 @@ export function createAudience({ idOf, say }: AudienceOptions) {
     /** The room is lost: whoever is there cannot be told any more. */
     leave: () => {
       room = null;
-      if (!isReleased) change({ viewers: [], hands: [], micIsOn: false, micIsBusy: false, sibbo: null });
+      if (!isReleased) change({ viewers: [], hands: [], micIsOn: false, micIsBusy: false });
     },
     release: () => {
       isReleased = true;
@@ -160,6 +157,9 @@ export function createAudience({ idOf, say }: AudienceOptions) {
         );
       if (room === its) change({ micIsBusy: false, micIsOn: its.micOn() });
     },
+    /** What Sibbo hears, and how it speaks to everybody. Null while there is no room. */
+    listenRoom: (): ListenRoom | null =>
+      room && { tracks: room.listenTracks, publishSound: room.publishSound },
     /** How loud the presenter speaks, from 0 to 1. */
     level: (): number => room?.level() ?? 0,
 

@@ -2,8 +2,8 @@
 import type { PresentationInfo, PresentationJoin } from '#shared/records/presentations.ts';
 import { fetchWhole, jsonOf } from '#web/foundation/fetch-whole.ts';
 import { translate } from '#web/foundation/words.ts';
+import { playSibboNotice } from '#web/meetings/public/sibbo-notice.tsx';
 import type { Slides } from '../following/follower.ts';
-import { playSibboNotice } from '../live/sibbo-notice.tsx';
 
 type Ended = { step: 'over'; how: 'ended' | 'left' };
 type Tries = { step: 'tries' };

@@ -15,7 +15,7 @@ import {
   sibboIdentity,
   sibboStateAttribute,
 } from '#shared/vocabulary/presentations.ts';
-import { joinRoom, type RoomEvents, type RoomPerson } from '#web/calls/public/media-room.ts';
+import { joinRoom, type RoomEvents, type RoomPerson, voicesIn } from '#web/calls/public/media-room.ts';
 import { createMicrophone } from '#web/calls/public/microphone.ts';
 import { createSounds } from '#web/calls/public/sounds.ts';
 import { createLevelMeter, type LevelMeter } from './level-meter.ts';
@@ -248,17 +248,8 @@ export async function connectLive(options: LiveRoomOptions) {
     hearsPresenter: () => room.hears(presenterIdentity),
     /** How loud the presenter speaks, from 0 to 1. */
     level: () => meter?.level() ?? 0,
-    /** One's own first. */
-    listenTracks: (): { identity: string; track: MediaStreamTrack }[] =>
-      isClosed
-        ? []
-        : room
-            .people()
-            .toSorted((one, other) => Number(other.isLocal) - Number(one.isLocal))
-            .flatMap(({ identity, tracks }) => {
-              const track = identity === sibboIdentity ? null : tracks.microphone?.media;
-              return track ? [{ identity, track }] : [];
-            }),
+    /** For the assistant. */
+    listenTracks: () => (isClosed ? [] : voicesIn(room.people())),
     /** Plays a sound to everybody. Returns what ends that, and leaves the track as it is. */
     publishSound: async (track: MediaStreamTrack): Promise<() => void> => {
       await room.publish('announcement', track);

@@ -11,11 +11,12 @@ import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
 import { useKeptFocus } from '#web/foundation/ui/use-kept-focus.ts';
 import { translate } from '#web/foundation/words.ts';
+import { SibboNotice } from '#web/meetings/public/sibbo-notice.tsx';
 import { ChatBox } from '../audience/chat-box.tsx';
 import { MarkedSlidesBox } from '../audience/marked-slides-box.tsx';
 import { PeopleBox } from '../audience/people-box.tsx';
+import { type PresentedSibbo, usePresentedSibbo } from '../audience/use-sibbo.ts';
 import { InviteTeamButton } from '../inviting/invite-panel.tsx';
-import { SibboNotice } from '../live/sibbo-notice.tsx';
 import { useTv } from '../second-screen/use-tv.tsx';
 import { Stage } from '../stage/stage.tsx';
 import { FIRST_INK, type OpenRing, ToolsBar } from '../tools/tools-bar.tsx';
@@ -110,6 +111,7 @@ type PresenterProps = PresenterDialogProps & {
 
 function Presenter(props: PresenterProps) {
   const { file, session, saveCopy, onClose, labelId, isNarrow, isGrid, onGrid, panel, onPanel } = props;
+  const sibbo = usePresentedSibbo(session);
   const doc = useStorePart(session.store, ({ doc }) => doc);
   const [ink, setInk] = useState(FIRST_INK);
   const [isEnding, setEnding] = useState(false);
@@ -138,8 +140,8 @@ function Presenter(props: PresenterProps) {
 
   return (
     <div ref={content} tabIndex={-1} className={classes(style.content, isNarrow && style.narrow)}>
-      <TopBar {...{ session, labelId, onClose }} name={file.name} onEnd={() => setEnding(true)} />
-      <Assistant session={session} />
+      <TopBar {...{ session, sibbo, labelId, onClose }} name={file.name} onEnd={() => setEnding(true)} />
+      <Assistant {...sibbo} />
       <div className={classes(style.stage, !doc && style.waiting, isGrid && style.grid)}>
         {!doc ? (
           <Opening session={session} />
@@ -241,12 +243,19 @@ function Side({ session, doc, file }: SideProps) {
 }
 
 /** Everybody has to know that it takes notes, the presenter too. */
-function Assistant({ session }: { session: PresenterSession }) {
-  const sibbo = useStorePart(session.audience.store, ({ sibbo }) => sibbo);
+function Assistant({ sibbo, status }: PresentedSibbo) {
+  const note =
+    status === 'listening'
+      ? translate(
+          'Sibbo is listening through this device. Keep Halvo Varno open until you finish presenting.',
+        )
+      : status === 'failed'
+        ? translate('Sibbo could not listen on this device. Remove Sibbo and add it again.')
+        : undefined;
   return (
     sibbo && (
       <div className={style.notice}>
-        <SibboNotice state={sibbo} placed="presenter" />
+        <SibboNotice state={sibbo.state} placed="presenter" note={note} />
       </div>
     )
   );

@@ -6,11 +6,14 @@ import { useStorePart } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { SoundButton } from '../audience/sound-button.tsx';
+import type { PresentedSibbo } from '../audience/use-sibbo.ts';
 import type { PresenterSession } from './presenter-session.ts';
+import { SibboButton } from './sibbo-button.tsx';
 import style from './top-bar.module.css';
 
 type TopBarProps = {
   session: PresenterSession;
+  sibbo: PresentedSibbo;
   name: string;
   /** Of the heading. */
   labelId: string;
@@ -18,7 +21,7 @@ type TopBarProps = {
   onEnd: () => void;
 };
 
-export function TopBar({ session, name, labelId, onClose, onEnd }: TopBarProps) {
+export function TopBar({ session, sibbo, name, labelId, onClose, onEnd }: TopBarProps) {
   const isPresenting = useStorePart(session.store, ({ phase }) => phase === 'presenting');
   const since = useStorePart(session.store, ({ since }) => since);
   const hasLive = useStorePart(session.store, ({ presentation }) => Boolean(presentation?.live));
@@ -38,6 +41,7 @@ export function TopBar({ session, name, labelId, onClose, onEnd }: TopBarProps) 
         </p>
       )}
       <div className={style.actions}>
+        {isPresenting && <SibboButton session={session} {...sibbo} />}
         {isPresenting && <SoundButton session={session} />}
         <Button
           variant="secondary"

@@ -46,6 +46,8 @@ export type Board = {
   draft: boolean;
   /** That draft was made from a chat, not from a meeting. */
   fromChat: boolean;
+  /** That draft is made up, as there was no AI engine. It cannot be shared. */
+  sample: boolean;
   /** The conversation that gets the board as a PDF when it is finished. */
   finishTo: { name: string; conversationId: string } | null;
   finishToHasGuests: boolean;
@@ -334,6 +336,6 @@ export type BoardLink = {
   done: boolean;
   /** The reader may change that. */
   canTick: boolean;
-  /** Inside the app. */
+  /** Inside the app, or the CRM's page of a task there. */
   url: string | null;
 };

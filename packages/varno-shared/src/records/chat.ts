@@ -182,8 +182,10 @@ export type MessageExtras = {
   importedAuthor?: string;
   /** Of kind `email`: it was sent to the channel's address. */
   email?: { from: string; fromName: string | null; subject: string };
-  /** Of kind `system`, at most one of these three. */
+  /** Of kind `system`, at most one of these four. */
   report?: ReportNote;
+  /** Apps that stopped hearing the channel when it became private. */
+  appsLeft?: readonly string[];
   joined?: JoinedNote;
   source?: SourceNote;
 };

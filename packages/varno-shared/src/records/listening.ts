@@ -1,5 +1,6 @@
 /** Sibbo in a call or a presentation, where it listens and takes notes. */
 import type { LiveNote } from '../rules/meeting-records.ts';
+import type { CallLiveAccess } from './calls.ts';
 
 /** GET /calls/{id}/sibbo, and the answer to each change of it. The same for presentations. */
 export type CallSibboState = {
@@ -22,6 +23,9 @@ export type SibboInCall = {
   notes: Pick<LiveNote, 'n' | 'at' | 'label' | 'text'>[];
   host: { name: string };
 };
+
+/** GET /api/sibbo-listener/{key}: what a page of the server itself listens to. */
+export type ServerListening = { meetingId: string; live: CallLiveAccess };
 
 /** POST …/sibbo/listen */
 export type ListeningBegun = {

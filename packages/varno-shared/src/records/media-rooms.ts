@@ -7,6 +7,8 @@ export type RoomPlace = {
   name: string;
   /** Present where not everybody may send sound and picture. */
   mayPublish?: boolean;
+  /** What the server tells of them, beside what they tell themselves. */
+  attributes?: Readonly<Record<string, string>>;
 };
 
 /** What a page says to another one until they are connected. `attempt` counts their tries. */

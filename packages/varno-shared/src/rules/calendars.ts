@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { CALENDAR_PROVIDERS, CALENDAR_RANGES } from '../vocabulary/calendars.ts';
+import { CALENDAR_PAGES, CALENDAR_PROVIDERS, CALENDAR_RANGES } from '../vocabulary/calendars.ts';
 import { inEnglish } from '../words.ts';
 import { id, neededText, text, trimmedText } from './form.ts';
 
@@ -9,6 +9,7 @@ export const calendarProviderRule = z.object({ provider: z.enum(CALENDAR_PROVIDE
 export const calendarConnectRule = calendarProviderRule.extend({
   /** The desktop app has the consent in the system's browser, where nobody may be signed in. */
   client: z.literal('desktop').optional(),
+  back: z.enum(CALENDAR_PAGES).default('integrations'),
 });
 
 const zoneName = text(0, 64);

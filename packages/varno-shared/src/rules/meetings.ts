@@ -125,6 +125,9 @@ export const pauseSibboRule = z
   .object({ ago: secondsAgo.default(0), session: listenSession.optional() })
   .default({ ago: 0 });
 
+/** `session`: of the device on which it was pressed, where that is the one that listens. Everybody has heard it again. */
+export const resumeSibboRule = z.object({ session: listenSession.optional() }).default({});
+
 /**
  * The body is what one person has said. `x-audio-at`: how many seconds after its session began. By that all that is said there
  * keeps its order, however long each piece is on its way.
@@ -136,6 +139,8 @@ export const heardPieceHeaders = z.looseObject({
   'x-audio-at': z.coerce.number().min(0).max(1_000_000),
   [listenSettings.sessionHeader]: listenSession,
   [listenSettings.speakerHeader]: text(1, 120),
+  /** As the room calls them, for people whom the server does not know. */
+  'x-speaker-name': z.string().max(3000).default(''),
 });
 export type HeardPieceHeaders = z.output<typeof heardPieceHeaders>;
 export const conversationChoiceRule = z.object({ conversationId: id.nullable().default(null) });

@@ -148,6 +148,7 @@ export const ACTION_FAILURES = [
   'not_member',
   'not_yet',
   'crm_refused',
+  'filed',
   'unavailable',
   'too_late',
   'changed',

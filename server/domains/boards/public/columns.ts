@@ -20,6 +20,8 @@ const GAP = 40;
 const headOver = (size: number): number => (size > USUAL_SIZE ? 180 : 120);
 /** So many stand beside each other before a second row begins. */
 const BESIDE = 2;
+/** Frames write their labels as large as they are wide, so a single note gets more room than it takes. */
+const widthOf = (across: number, size: number): number => Math.max(across, 1.5) * (size + GAP) + GAP;
 
 /** `largest`: where nothing else is on the page, notes can be read from afar. */
 export function columnsOfNotes(
@@ -41,7 +43,7 @@ export function columnsOfNotes(
   const notes = shown.map((column, index) => {
     const across = beside[index] ?? 1;
     const left = x;
-    const width = across * step + GAP;
+    const width = widthOf(across, size);
     x += width + 2 * GAP;
     const label = { label: column.label, colour: null };
     frames.push(newItem(place, 'frame', [left, area.y, width, height], -index - 1, label));
@@ -60,6 +62,6 @@ function sized(columns: readonly NoteColumn[], area: Area, size: number) {
   const beside = columns.map(({ notes: { length } }) =>
     Math.max(Math.min(BESIDE, length), Math.ceil(length / rows)),
   );
-  const width = beside.reduce((sum, across) => sum + across * (size + GAP) + 3 * GAP, 0);
+  const width = beside.reduce((sum, across) => sum + widthOf(across, size) + 2 * GAP, 0);
   return { size, beside, width };
 }

@@ -21,6 +21,8 @@ export type NewBoard = {
   fromChat?: boolean;
   /** Or from the summary of a meeting. */
   fromMeeting?: boolean;
+  /** It is made up, as there is no AI engine: nobody else ever sees it. */
+  sample?: boolean;
   /** The membership of the person who asked for it: until they approve the board, nobody else sees it. */
   draftOf?: string;
   pages: readonly { title: string; items: (place: { pageId: string; createdBy: string }) => BoardItem[] }[];

@@ -5,8 +5,9 @@
 import type { Member } from '#server/core/accounts.ts';
 import { sibboAction } from '#server/core/assistant.ts';
 import { fromNow } from '#server/core/clock.ts';
-import { notFound, Refusal } from '#server/core/refusal.ts';
-import { clientWithId } from '#server/domains/crm/public/clients.ts';
+import { Refusal } from '#server/core/refusal.ts';
+import { isUnreachable } from '#server/domains/crm/public/ask.ts';
+import { clientForCard } from '#server/domains/crm/public/client-facts.ts';
 import { needLink } from '#server/domains/crm/public/link.ts';
 import {
   bookAppointment,
@@ -33,16 +34,18 @@ type ReplySeen = Parameters<typeof needUnanswered>[2]['seen'];
 
 const UNDO_MS = 24 * 60 * 60_000;
 
+const clientOnCard = async (member: Member, clientId: string): Promise<Client> =>
+  (await clientForCard(member, clientId, { insists: true })).client;
+
 export const booking = sibboAction('crm.appointment', {
   can: 'ticket.work',
   find: async (member, { clientId, start, minutes }, earlier?: Seen): Promise<Found> => {
     needLink(member.organizationId);
     const [client, clash] = await Promise.all([
-      earlier ? earlier.client : clientId && clientWithId(member, clientId),
+      earlier || clientId === null ? (earlier?.client ?? null) : clientOnCard(member, clientId),
       clashAt(member, start, minutes),
     ]);
-    if (clientId && !client) throw notFound('This client is not in Halvo CRM any more.');
-    return { client: client ? { id: client.id, name: client.name } : null, clash };
+    return { client, clash };
   },
   propose: (member, payload, { since, earlier, found }) => {
     const { title, start, minutes, video } = payload;
@@ -91,9 +94,27 @@ export const booking = sibboAction('crm.appointment', {
     cancelAppointmentSoon(member, action.id);
     return back ?? {};
   },
+  leftElsewhere: async (member, { id, card }) => {
+    const why = card.reply ? await whyItStays(member, id) : null;
+    return why === null ? [] : [{ id, number: null, reason: why }];
+  },
   standing: ({ payload: { reply }, ...action }) =>
     reply ? (replying.standing?.({ ...action, payload: answerOn(reply.ticketId, reply.body) }) ?? {}) : {},
 });
+
+/** The customer does not hear of it any more, but the person still has it in their calendar. */
+async function whyItStays(member: Member, id: string): Promise<string | null> {
+  try {
+    await cancelAppointment(member, { id });
+    return null;
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error;
+    if (error.status === 404) return null;
+    return isUnreachable(error)
+      ? 'Halvo CRM does not answer just now. It is asked to cancel the appointment once it does: look there later.'
+      : `The appointment is still in Halvo CRM. Cancel it there. ${error.message}`;
+  }
+}
 
 const answerOn = (ticketId: string, body: string): ActionPayload<'ticket.reply'> => ({
   ticketId,

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { all, sql, update, write } from '#server/core/database.ts';
+import { all, run, sql, update, write } from '#server/core/database.ts';
 import { outgoing } from '#server/core/outgoing.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer } from '#server/core/testing.ts';
@@ -8,7 +8,7 @@ import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
 import { makeCrm, openBadLine } from '#server/outside/halvo-crm/testing.ts';
 import type { CalendarStatus } from '#shared/records/calendars.ts';
-import type { SibboAction, SibboAnswer } from '#shared/records/sibbo.ts';
+import type { SibboAction, SibboAnswer, SibboReceipt } from '#shared/records/sibbo.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 
@@ -199,6 +199,32 @@ test('a visit is booked once, at the time that its reply names, and Undo takes b
   expect(undone.body).toMatchObject({ status: 'undone', result: { email: 'taken_back' } });
   expect(await holds(ann, id)).toEqual([]);
   await expect.poll(appointments).toMatchObject([{ status: 'cancelled' }]);
+});
+
+test('an appointment stands, and counts for the week, when a colleague takes back its reply', async () => {
+  const { ann, ben, appointments, ticket } = await team();
+  const id = ticket();
+  visiting('We come on {time:en}.');
+  const [card] = (await ask(ann, 'Book a visit', id)).actions as [SibboAction];
+  await ann.ask('POST', `${actionPath(card)}/confirm`);
+  const [hold] = await holds(ann, id);
+  expect((await ben.ask('POST', `/tickets/${id}/holds/${hold?.id}/undo`)).status).toBeLessThan(300);
+  expect(appointments()).toMatchObject([{ status: 'planned' }]);
+  const { body } = await ann.ask<SibboReceipt>('GET', '/sibbo/agent/receipt');
+  expect(body.lines).toEqual([{ line: 'appointments', count: 1, minutes: 6 }]);
+});
+
+test('what the CRM does not cancel, the card says after Undo', async () => {
+  const { ann, crm, ticket } = await team();
+  visiting('We come on {time:en}.');
+  const [card] = (await ask(ann, 'Book a visit', ticket())).actions as [SibboAction];
+  expect((await ann.ask<SibboAction>('POST', `${actionPath(card)}/confirm`)).body.status).toBe('done');
+  write(() => run(sql`delete from seatsElsewhere where orgId = ${crm.company}`));
+  const undone = await ann.ask<SibboAction>('POST', `${actionPath(card)}/undo`);
+  expect(undone.body).toMatchObject({
+    status: 'undone',
+    result: { email: 'taken_back', leftAlone: [{ reason: expect.stringContaining('still in Halvo CRM') }] },
+  });
 });
 
 test('nothing is booked for a reply that cannot leave, or at a time that its reply does not name', async () => {

@@ -7,7 +7,12 @@ import { type CarriedOut, type SibboActions, sibboAction } from '#server/core/as
 import { fromNow } from '#server/core/clock.ts';
 import { get, sql } from '#server/core/database.ts';
 import { Refusal } from '#server/core/refusal.ts';
-import { addNote, clientFacts, setClientType, setContact } from '#server/domains/crm/public/client-facts.ts';
+import {
+  addNote,
+  clientForCard,
+  setClientType,
+  setContact,
+} from '#server/domains/crm/public/client-facts.ts';
 import { addClient } from '#server/domains/crm/public/clients.ts';
 import { takeBackInCrm } from '#server/domains/crm/public/for-person.ts';
 import { makeInvoice, makeQuote, totalsFor } from '#server/domains/crm/public/money.ts';
@@ -29,8 +34,8 @@ async function findClient(
   earlier?: ForClient,
 ): Promise<ForClient> {
   if (earlier) return earlier;
-  const { id, name, emails } = await clientFacts(member, clientId);
-  return { client: { id, name }, hasEmail: emails.length > 0 };
+  const { client, emails } = await clientForCard(member, clientId);
+  return { client, hasEmail: emails.length > 0 };
 }
 type ForClient = { client: NamedRef; hasEmail: boolean };
 

@@ -7,7 +7,6 @@ import { clientFacts, clientsNamed } from '#server/domains/crm/public/client-fac
 import { owedMoney } from '#server/domains/crm/public/money.ts';
 import { tasksOf } from '#server/domains/crm/public/tasks.ts';
 import { visibleTickets } from '#server/domains/tickets/public/access.ts';
-import type { CrmNamedClient } from '#shared/rules/crm-work.ts';
 import type { LookupData, NamedRef } from '#shared/rules/sibbo-lookups.ts';
 import { sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
 
@@ -21,7 +20,7 @@ export const crmLookups: SibboLookups = {
     const [only] = found;
     const isClear = found.length === 1 && only?.match === 'exact';
     return {
-      matches: toldApart(found.slice(0, MOST.matches)),
+      matches: found.slice(0, MOST.matches).map(({ match, ...one }) => ({ ...named(one), match })),
       client: isClear ? await clientFor(member, only.id) : null,
     };
   },
@@ -102,16 +101,4 @@ function openTicketsOf(member: Member, clientId: string): number {
         where clientId = ${clientId.toLowerCase()} and inboxView in ('needs_reply', 'waiting') and ${visibleTickets(member)}`,
   );
   return row?.count ?? 0;
-}
-
-/** Two of one name have their addresses beside it, or nobody could choose. */
-function toldApart(found: readonly CrmNamedClient[]): LookupData<'crm.client'>['matches'] {
-  const names = Map.groupBy(found, ({ name }) => name.toLowerCase());
-  return found.map(({ id, name, emails: [email], match }) => {
-    const isShared = (names.get(name.toLowerCase())?.length ?? 0) > 1;
-    return {
-      ...named({ id, name: isShared && email ? `${cut(name, 90)} (${email.slice(0, 60)})` : name }),
-      match,
-    };
-  });
 }

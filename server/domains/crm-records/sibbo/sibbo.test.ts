@@ -1,7 +1,3 @@
-import { once } from 'node:events';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
-import { buffer } from 'node:stream/consumers';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { all, sql, update, write } from '#server/core/database.ts';
 import { jobs } from '#server/core/jobs.ts';
@@ -11,9 +7,15 @@ import { openTestServer, passTime } from '#server/core/testing.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
-import { answerInPlace } from '#server/outside/halvo-crm/answering.ts';
-import { makeCrm } from '#server/outside/halvo-crm/testing.ts';
-import type { AnswerCard, SibboAction, SibboAnswer, SibboDay, SibboStatus } from '#shared/records/sibbo.ts';
+import { makeCrm, openBadLine } from '#server/outside/halvo-crm/testing.ts';
+import type {
+  AnswerCard,
+  SibboAction,
+  SibboAnswer,
+  SibboDay,
+  SibboReceipt,
+  SibboStatus,
+} from '#shared/records/sibbo.ts';
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 
 const server = openTestServer();
@@ -148,28 +150,11 @@ test('of two clients with one name, the button means the one on which it stands'
   expect(guessed?.matches).toMatchObject([{ match: 'close' }, { match: 'close' }]);
 });
 
-/** Stands between here and the CRM. While `loses` is true, the CRM does all that it is asked, and no answer comes back. */
-async function losingLine(organizationId: string) {
-  const line = { loses: false };
-  const between = createServer((request, response) => {
-    const pass = async () => {
-      const body = await buffer(request);
-      const answer = await answerInPlace(
-        new Request(`http://crm.localhost${request.url}`, {
-          method: request.method ?? 'GET',
-          headers: request.headers as Record<string, string>,
-          ...(body.length > 0 && { body: new Uint8Array(body) }),
-        }),
-      );
-      if (line.loses) response.destroy();
-      else response.writeHead(answer.status).end(Buffer.from(await answer.arrayBuffer()));
-    };
-    void pass();
-  }).listen(0, '127.0.0.1');
-  await once(between, 'listening');
-  afterAll(() => between.close());
-  const url = `http://127.0.0.1:${(between.address() as AddressInfo).port}`;
-  write(() => update('crmLinks', { url }, sql`organizationId = ${organizationId}`));
+/** The CRM from now on is at the end of it. */
+async function badLine(organizationId: string) {
+  const line = await openBadLine();
+  afterAll(line.close);
+  write(() => update('crmLinks', { url: line.url }, sql`organizationId = ${organizationId}`));
   return line;
 }
 
@@ -178,7 +163,7 @@ test('an answer that got lost bills nobody twice, and Undo takes back what nobod
   const helen = crm.addClient('Helen', 'helen@mail.example');
   const drafts = () =>
     all(sql`select 1 from standInCrm where company = ${crm.company} and kind = 'invoiceDraft'`).length;
-  const line = await losingLine(organizationId);
+  const line = await badLine(organizationId);
   const lines = [{ description: 'Boiler service', quantity: 1.5, unitPriceMinor: 9999 }];
   const invoice = await propose(ann, helen, ({ clientId }) => ({
     kind: 'crm.invoice',
@@ -189,12 +174,12 @@ test('an answer that got lost bills nobody twice, and Undo takes back what nobod
     totals: { currency: 'GBP', subtotalMinor: 14_999, totalMinor: 17_999 },
     send: false,
   });
-  line.loses = true;
+  line.loseAnswers(true);
   expect((await press(ann, invoice)).status).toBe(503);
   expect(drafts()).toBe(1);
   // Nobody knows here whether it was done, so it stays what it says.
   expect((await press(ann, invoice, 'dismiss')).status).toBe(409);
-  line.loses = false;
+  line.loseAnswers(false);
   passTime(61_000);
   const done = (await press(ann, invoice)).body;
   expect(done).toMatchObject({ status: 'done', result: { number: 'INV-1', emailed: false } });
@@ -298,6 +283,29 @@ test('a reminder goes to the invoice’s own client, with the invoice, and the C
     sql`select 1 from files where name = 'Invoice INV-7.pdf' and organizationId = ${ann.organizationId}`,
   );
   expect(files).toHaveLength(1);
+  crm.pay(invoiceId, 45_000);
+  const week = await ann.ask<SibboReceipt>('GET', '/sibbo/agent/receipt');
+  expect(week.body).toMatchObject({ currency: 'GBP', paidAfterRemindersMinor: 45_000 });
+
+  // She pays while the next one waits to be pressed.
+  const late = await propose(ann, helen, ({ clientId, invoiceId: known }) => ({
+    kind: 'email.new',
+    payload: { ...words, to: { kind: 'crm_client', clientId }, invoiceId: known },
+  }));
+  crm.pay(invoiceId);
+  expect((await press(ann, late)).body).toMatchObject({ status: 'failed', failure: 'changed' });
+});
+
+test('a card of one of two clients with one name says which', async () => {
+  const { ann, crm } = await team();
+  crm.addClient('Clara Moreau', 'clara@one.example');
+  const other = crm.addClient('Clara Moreau', 'clara@two.example');
+  const lines = [{ description: 'Service', unitPriceMinor: 100 }];
+  const invoice = await propose(ann, other, ({ clientId }) => ({
+    kind: 'crm.invoice',
+    payload: { clientId, lines },
+  }));
+  expect(invoice.card).toMatchObject({ client: { id: other, name: 'Clara Moreau (clara@two.example)' } });
 });
 
 test('an answer to a customer is written without what the team notes of them, and for nobody else', async () => {

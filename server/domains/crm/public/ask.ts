@@ -36,6 +36,9 @@ const SILENT = 'Halvo CRM did not answer just now. Try again in a minute.';
 const NOT_ACCEPTED =
   'Halvo CRM does not accept the connection key any more. Make a new one there and paste it here.';
 
+/** It has done nothing, and will once it has another key. */
+const keyless = () =>
+  new Refusal(502, 'unavailable', 'The connection to Halvo CRM does not work at the moment.');
 const silence = () => new Refusal(503, 'crm_unreachable', SILENT);
 
 export const isUnreachable = (error: unknown): boolean =>
@@ -87,7 +90,7 @@ async function reach(
   const key = unseal(link.sealedKey);
   if (key === undefined) {
     noteWorking(link, 'The connection key can no longer be read. Paste a new one.');
-    throw new Refusal(502, 'crm_refused', 'The connection to Halvo CRM does not work at the moment.');
+    throw keyless();
   }
   const response = await send({ url: link.url, key }, method, path, question, mostBytes).catch(
     () => undefined,
@@ -99,7 +102,7 @@ async function reach(
   if (!response || response.status >= 500) throw silence();
   if (response.status === 401) {
     noteWorking(link, NOT_ACCEPTED);
-    throw new Refusal(502, 'crm_refused', 'The connection to Halvo CRM does not work at the moment.');
+    throw keyless();
   }
   noteWorking(link, null);
   return response;
@@ -160,7 +163,9 @@ async function needOk(response: Response): Promise<void> {
     error?: { code?: unknown; message?: unknown };
   } | null;
   const words = given?.error?.message;
-  const code = CRM_REFUSALS.find((one) => one === given?.error?.code) ?? 'crm_refused';
+  const named = CRM_REFUSALS.find((one) => one === given?.error?.code) ?? 'crm_refused';
+  // Asked too often, it has done nothing, and will later.
+  const code = response.status === 429 ? 'unavailable' : named;
   const message =
     typeof words === 'string' && words.trim() !== '' ? words.slice(0, 300) : 'Halvo CRM refused that.';
   throw new Refusal(PASSED_ON.includes(response.status) ? response.status : 502, code, message);

@@ -10,12 +10,41 @@ import {
 import type { ClientType } from '#shared/vocabulary/sibbo.ts';
 import { type Asking, askCrmFor } from './for-person.ts';
 
-export async function clientsNamed(person: Asking, words: string): Promise<CrmNamedClient[]> {
+const LONGEST_WORDS = 120;
+
+/** Two of one name have their addresses beside it, or nobody could tell who is who. */
+export async function clientsNamed(
+  person: Asking,
+  words: string,
+  { insists = false } = {},
+): Promise<CrmNamedClient[]> {
   const { data } = await askCrmFor(person, 'GET', 'clients/named', {
-    query: { words },
+    query: { words: words.slice(0, LONGEST_WORDS).toWellFormed() },
     answer: crmNamedClientsRule,
+    insists,
   });
-  return data;
+  const names = Map.groupBy(data, ({ name }) => name.toLowerCase());
+  return data.map((client) => {
+    const { name, emails } = client;
+    const isShared = (names.get(name.toLowerCase())?.length ?? 0) > 1;
+    const [email] = emails;
+    return isShared && email ? { ...client, name: `${short(name, 90)} (${short(email, 60)})` } : client;
+  });
+}
+
+const short = (text: string, most: number): string => text.slice(0, most).toWellFormed().trim();
+const LONGEST_NAME = 160;
+
+/** The client as a card names them, on which somebody decides what happens to this one and no other. */
+export async function clientForCard(
+  person: Asking,
+  clientId: string,
+  options?: { insists: boolean },
+): Promise<{ client: { id: string; name: string }; emails: readonly string[] }> {
+  const { id, name, emails } = await clientFacts(person, clientId, options);
+  const namesakes = await clientsNamed(person, name, options);
+  const told = namesakes.find((one) => one.id === id)?.name ?? name;
+  return { client: { id, name: short(told, LONGEST_NAME) }, emails };
 }
 
 /** `insists`: it is worth the time, since somebody wants something done. */

@@ -15,6 +15,12 @@ export async function tasksOf(person: Asking, which: Which): Promise<CrmTask[]> 
   return data;
 }
 
+/** Everybody's, the open ones first. */
+export async function allTasks(person: Asking): Promise<CrmTask[]> {
+  const { data } = await askCrmFor(person, 'GET', 'tasks', { answer: crmTasksRule });
+  return data;
+}
+
 /** `onceAs`: the same with every attempt. */
 export const addCrmTask = (person: Asking, task: NewCrmTask, onceAs: string): Promise<CrmDone> =>
   askCrmFor(person, 'POST', 'tasks', { body: task, onceAs, answer: crmDoneRule, insists: true });

@@ -42,7 +42,10 @@ const PACKAGES: Record<Language, string> = {
 
 let installed: Promise<string[]> | undefined;
 
-/** Of those that are installed: first the ones that people there have chosen. */
+/** Most papers have some of it, in most countries. */
+const USUAL = 'eng';
+
+/** Of those that are installed, the ones in which people there read: with each other one it takes more words for what they are not. */
 async function languagesOf(organizationId: string): Promise<string> {
   installed ??= promisify(execFile)('tesseract', ['--list-langs']).then(({ stdout }) =>
     stdout
@@ -53,15 +56,12 @@ async function languagesOf(organizationId: string): Promise<string> {
   );
   const there = await installed;
   const chosen = all<{ language: Language }>(
-    sql`select language from members join users on users.id = userId
-        where organizationId = ${organizationId} and language is not null
-        group by language order by count(*) desc`,
+    sql`select coalesce(users.language, deviceLanguage) as language from members join users on users.id = userId
+        where organizationId = ${organizationId} and coalesce(users.language, deviceLanguage) is not null
+        group by 1 order by count(*) desc`,
   ).map(({ language }) => PACKAGES[language]);
-  const wanted = new Set([...chosen, ...there]);
-  return [...wanted]
-    .filter((code) => there.includes(code))
-    .slice(0, MOST_LANGUAGES)
-    .join('+');
+  const known = [...new Set([...chosen, USUAL])].filter((code) => there.includes(code));
+  return (known.length > 0 ? known : there).slice(0, MOST_LANGUAGES).join('+');
 }
 
 /** `name`: a picture in the folder. */

@@ -101,10 +101,11 @@ const pictures = copyMaker({
       if (PICTURE_KINDS.includes(kindFromName(file.name))) {
         // As this server wrote it anew: upright, and nothing that a stranger made reaches the program.
         const shown = copyOf(file.id, 'view');
-        const small = shown && (await pictureWithin(pathOf(shown.id), READ_SIDE, 'png'));
+        // A PNG of a photo takes twice the time, and eight times the room on the disk.
+        const small = shown && (await pictureWithin(pathOf(shown.id), READ_SIDE, 'jpeg'));
         if (!small) return;
-        await writeFile(join(folder, 'picture.png'), small);
-        await keepPictureText(file, await read('picture.png'));
+        await writeFile(join(folder, 'picture.jpg'), small);
+        await keepPictureText(file, await read('picture.jpg'));
         return;
       }
       const path = pathOf(copyOf(file.id, 'pdf')?.id ?? file.id);

@@ -2,7 +2,6 @@
 import type { Member } from '#server/core/accounts.ts';
 import { type SibboActions, sibboAction } from '#server/core/assistant.ts';
 import { Refusal } from '#server/core/refusal.ts';
-import { isUnreachable } from '#server/domains/crm/public/ask.ts';
 import { writingEmail } from '#server/domains/new-emails/public/sibbo-emails.ts';
 import { replying } from '#server/domains/tickets/public/sibbo-replies.ts';
 import type { FileOfPlace } from '#shared/rules/sibbo.ts';
@@ -12,12 +11,14 @@ import { nameOfFile, openedFile } from './files.ts';
 
 type Known = { name: string; email: unknown };
 type Email = ActionPayload<'email.new'>;
+/** `to`: found once for the card, as the file may go to others while somebody changes the words. */
+type KnownReceiver = Known & { to: Email['to'] };
 
 /** The same e-mail without the file. */
-function emailOf(member: Member, { file, to, subject, body, mailboxId }: ActionPayload<'file.send'>): Email {
-  const receiver = to.kind === 'original' ? originalOf(member, file) : to;
-  return { to: receiver, subject, body, mailboxId, invoiceId: null };
-}
+const emailOf = (
+  { subject, body, mailboxId }: ActionPayload<'file.send'>,
+  { to }: Pick<KnownReceiver, 'to'>,
+): Email => ({ to, subject, body, mailboxId, invoiceId: null });
 
 /** The customer to whom it went, or from whom it came. */
 function originalOf(member: Member, { fileId }: FileOfPlace): Email['to'] {
@@ -27,25 +28,22 @@ function originalOf(member: Member, { fileId }: FileOfPlace): Email['to'] {
   return { kind: 'ticket_customer', ticketId };
 }
 
-/** Nothing has happened where the CRM does not answer, so the card stays as it is. */
-async function attached(member: Member, file: FileOfPlace): Promise<{ fileId: string }> {
-  try {
-    return { fileId: (await openedFile(member, file)).id };
-  } catch (error) {
-    if (isUnreachable(error)) throw new Refusal(409, 'unavailable', (error as Refusal).message);
-    throw error;
-  }
-}
+const attached = async (member: Member, file: FileOfPlace): Promise<{ fileId: string }> => ({
+  fileId: (await openedFile(member, file)).id,
+});
 
 export const fileActions: SibboActions = {
   'file.send': sibboAction('file.send', {
     can: 'ticket.work',
-    find: async (member, payload, earlier: Known | undefined): Promise<Known> => ({
-      name: earlier?.name ?? (await nameOfFile(member, payload.file)),
-      email: await writingEmail.find?.(member, emailOf(member, payload), earlier?.email),
-    }),
+    find: async (member, payload, earlier: KnownReceiver | undefined): Promise<KnownReceiver> => {
+      const name = earlier?.name ?? (await nameOfFile(member, payload.file));
+      const to =
+        earlier?.to ?? (payload.to.kind === 'original' ? originalOf(member, payload.file) : payload.to);
+      const email = await writingEmail.find?.(member, emailOf(payload, { to }), earlier?.email);
+      return { name, to, email };
+    },
     propose: (member, payload, { found, ...when }) => {
-      const { card, seen } = writingEmail.propose(member, emailOf(member, payload), {
+      const { card, seen } = writingEmail.propose(member, emailOf(payload, found), {
         ...when,
         earlier: when.earlier?.email,
         found: found.email,
@@ -53,14 +51,14 @@ export const fileActions: SibboActions = {
       const { invoice: _, ...email } = card;
       return {
         card: { file: { name: found.name, gone: false }, ...email },
-        seen: { name: found.name, email: seen },
+        seen: { ...found, email: seen },
       };
     },
-    reach: (member, { payload }) => attached(member, payload.file),
+    fetch: (member, { payload }) => attached(member, payload.file),
     carryOut: (member, { payload, seen, card, ...action }, file) =>
       writingEmail.carryOut(
         member,
-        { ...action, payload: emailOf(member, payload), card: { ...card, invoice: null }, seen: seen.email },
+        { ...action, payload: emailOf(payload, seen), card: { ...card, invoice: null }, seen: seen.email },
         file,
       ),
     // Both find the e-mail by the card's id alone.
@@ -81,7 +79,7 @@ export const fileActions: SibboActions = {
       const { isDraft: _, ...reply } = card;
       return { card: { file: { name, gone: false }, ...reply }, seen: { name, email: seen } };
     },
-    reach: (member, { payload }) => attached(member, payload.file),
+    fetch: (member, { payload }) => attached(member, payload.file),
     carryOut: (member, { seen, card, ...action }, file) =>
       replying.carryOut(member, { ...action, card: { ...card, isDraft: false }, seen: seen.email }, file),
     undo: (member, { seen, card, ...action }, before: unknown) =>

@@ -1,10 +1,12 @@
-import { beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { all, sql, update, write } from '#server/core/database.ts';
 import { outgoing } from '#server/core/outgoing.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer } from '#server/core/testing.ts';
+import { carryFiles } from '#server/domains/files/public/carriers.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
-import { makeTicket } from '#server/domains/tickets/public/testing.ts';
-import { makeCrm } from '#server/outside/halvo-crm/testing.ts';
+import { addTestMessage, makeTicket } from '#server/domains/tickets/public/testing.ts';
+import { makeCrm, openBadLine } from '#server/outside/halvo-crm/testing.ts';
 import type { FileInfo } from '#shared/records/files.ts';
 import type { OpenedFile, SibboAction, SibboAnswer } from '#shared/records/sibbo.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
@@ -65,6 +67,13 @@ test('of two files with one name, the chosen one goes back to whoever it is abou
   expect(await press(ann, reply.actions[0])).toMatchObject({ status: 'done' });
   const ticket = (await ann.ask<Ticket>('GET', `/tickets/${sam}`)).body;
   expect(JSON.stringify(ticket)).toContain(chosen?.fileId);
+
+  // Kim sends the same one while Ann changes the words.
+  const [card] = (await chat(ann, 'Send guarantee.pdf again', { about })).actions;
+  const message = addTestMessage(kim, {});
+  write(() => carryFiles([chosen?.fileId ?? ''], { area: 'tickets', placeId: kim, id: message }));
+  const changed = await ann.ask('PATCH', `/sibbo/agent/actions/${card?.id}`, { body: 'Once more.' });
+  expect(changed.body).toMatchObject({ card: { to: 'sam@mail.example', body: 'Once more.' } });
 });
 
 test('a file opens for whoever may read it, and a document of the CRM as a copy of their own', async () => {
@@ -96,4 +105,40 @@ test('a file opens for whoever may read it, and a document of the CRM as a copy 
   const ben = server.join(organizationId, 'Ben');
   expect((await ben.ask('GET', `/files/${opened.body.file.id}`)).status).toBe(404);
   expect((await open(ben, { place: 'crm', fileId: document?.fileId })).status).toBe(403);
+});
+
+test('a file is saved to the right one of two clients, and once, also when the answer was lost', async () => {
+  const { organizationId, ann } = await team();
+  const crm = makeCrm();
+  crm.employ(ann.userId, 'owner');
+  await ann.ask('PUT', '/crm-link', crm.link());
+  crm.addClient('Kim Oak', 'kim@one.example');
+  const kim = crm.addClient('Kim Oak', 'kim@two.example');
+  const fileId = await mailFile(
+    makeTicket(organizationId, { clientId: kim, clientName: 'Kim Oak' }),
+    'a.txt',
+  );
+  const save = () =>
+    chat(ann, 'Save a.txt to the client in Halvo CRM', {
+      about: { kind: 'file', place: 'email', id: fileId },
+    });
+  const [card] = (await save()).actions;
+  expect(card?.card).toMatchObject({
+    file: { name: 'a.txt' },
+    client: { name: 'Kim Oak (kim@two.example)' },
+  });
+
+  const line = await openBadLine();
+  afterAll(line.close);
+  write(() => update('crmLinks', { url: line.url }, sql`organizationId = ${organizationId}`));
+  const documents = () =>
+    all(sql`select 1 from standInCrm where clientId = ${kim} and kind = 'document'`).length;
+  line.loseAnswers(true);
+  expect(await press(ann, card)).toMatchObject({ error: { code: 'crm_unreachable' } });
+  expect(documents()).toBe(1);
+  line.loseAnswers(false);
+  const done = await press(ann, card);
+  expect(done).toMatchObject({ status: 'done', result: { crmUrl: expect.stringContaining(kim) } });
+  expect(documents()).toBe(1);
+  expect(await save()).toMatchObject({ actions: [], missing: ['filed'] });
 });

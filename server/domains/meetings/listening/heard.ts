@@ -4,9 +4,20 @@ import type { ListeningBeat } from '#shared/records/listening.ts';
 import type { HeardPieceHeaders } from '#shared/rules/meetings.ts';
 import { listenSettings } from '#shared/vocabulary/listening.ts';
 import { keepPiece } from '../pieces.ts';
+import { SOMEBODY } from '../somebody.ts';
 import { standingFor } from './life.ts';
 import { type Place, placeRules } from './places.ts';
 import { countsAt, ownSession } from './sessions.ts';
+
+const LONGEST_NAME = 80;
+
+function nameIn(header: string): string {
+  try {
+    return decodeURIComponent(header).trim().slice(0, LONGEST_NAME).toWellFormed();
+  } catch {
+    return '';
+  }
+}
 
 /** `place`: from where it is sent, by Sibbo's host. What was said before the end belongs to it, however late it comes. */
 export async function takeHeard(
@@ -20,7 +31,9 @@ export async function takeHeard(
   const from = Math.min(Date.parse(turn.startedAt) + at * 1000, nowInMs());
   // Otherwise another device of the host has heard the same.
   if (countsAt(turn, new Date(from).toISOString())) {
-    const speaker = { ...placeRules[place.kind].speakerFor(place.id, identity), from };
+    const known = placeRules[place.kind].speakerFor(place.id, identity, sibbo);
+    const label = known.label ?? (nameIn(headers['x-speaker-name']) || SOMEBODY);
+    const speaker = { ...known, label, from };
     const sound = { seq, seconds, type: headers['content-type'], isGoingOn: false, device: session, speaker };
     await keepPiece(sibbo, sound, request);
   }

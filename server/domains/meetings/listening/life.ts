@@ -13,13 +13,14 @@ import { announce, beginMeeting, endAt, needNoteTaker, pauseAt, resumeMeeting } 
 import { tellOfMeeting } from '../meetings.ts';
 import { momentAgo } from '../recorded-time.ts';
 import { type Place, placeRules } from './places.ts';
-import { isToPause, type Listening, ownSibbo, placeOf, sibboIn, stateFor } from './presence.ts';
+import { isToPause, type Listening, ownSibbo, placeOf, presenceOf, sibboIn, stateFor } from './presence.ts';
 import { beginSession, endSession, noteBeat, ownSession, type Session, standingOf } from './sessions.ts';
 
 /** Part of a write. */
 function tell(sibbo: Listening): void {
   const { kind, id } = placeOf(sibbo);
-  placeRules[kind].tell(id);
+  const now = sibboIn({ kind, id });
+  placeRules[kind].tell(id, now ? presenceOf(now) : null);
   tellOfMeeting(sibbo);
 }
 
@@ -44,10 +45,13 @@ export async function addSibbo(place: Place, { canListen }: AddSibboRequest): Pr
       presentationId: kind === 'presentation' ? id : null,
       listen: canListen ? 'app' : 'server',
     });
-    tellPlace(id);
+    tellPlace(id, 'joining');
   });
   return stateFor(place);
 }
+
+/** A page of this server costs no line, and its host waits for what they pressed. */
+const HERE_MS = 1000;
 
 /** A device begins to listen. Where not everybody was told yet, it says so aloud first. */
 export function listen(place: Place): ListeningBegun {
@@ -61,7 +65,7 @@ export function listen(place: Place): ListeningBegun {
       notice: place.kind,
       announced: !goesOn,
       state: goesOn || !isToPause(sibbo) ? 'live' : 'paused',
-      beatMs: listenSettings.beatMs,
+      beatMs: sibbo.listen === 'server' ? HERE_MS : listenSettings.beatMs,
     };
   });
 }
@@ -84,9 +88,22 @@ function letGoOn(sibbo: Listening): void {
   tell(sibbo);
 }
 
-/** Whoever listens tells so at once when they are there; a page of this server does each second. */
-const CONFIRMED_WITHIN_MS = 10_000;
+/** Whoever listens hears of what was pressed elsewhere with their next beat. */
+const DONE_WITHIN_MS = 10_000;
 const LOOKS_EACH_MS = 100;
+
+/** Resolves once Sibbo is paused there, or not any more, or has gone. */
+async function untilPaused(place: Place, isPaused: boolean): Promise<void> {
+  for (let waited = 0; waited < DONE_WITHIN_MS; waited += LOOKS_EACH_MS) {
+    const sibbo = sibboIn(place);
+    if (!sibbo || (sibbo.quietSince !== null) === isPaused) return;
+    // oxlint-disable-next-line no-await-in-loop -- until it is so
+    await setTimeout(LOOKS_EACH_MS);
+  }
+}
+
+const isFromListener = (place: Place, session: string | undefined): boolean =>
+  session !== undefined && standingOf(ownSession(place, session).turn) === 'latest';
 
 type Pausing = { ago: number; session?: string | undefined };
 
@@ -94,15 +111,10 @@ export async function pauseSibbo(place: Place, { ago, session }: Pausing): Promi
   write(() => {
     const sibbo = ownSibbo(place);
     pauseAt(sibbo, momentAgo(nowInMs(), ago), { by: sibbo.hostId, via: 'button' });
-    if (session && standingOf(ownSession(place, session).turn) === 'latest') noteQuiet(sibbo);
+    if (isFromListener(place, session)) noteQuiet(sibbo);
     tell(sibbo);
   });
-  for (let waited = 0; waited < CONFIRMED_WITHIN_MS; waited += LOOKS_EACH_MS) {
-    const sibbo = sibboIn(place);
-    if (!sibbo || sibbo.quietSince !== null) break;
-    // oxlint-disable-next-line no-await-in-loop -- until it is so
-    await setTimeout(LOOKS_EACH_MS);
-  }
+  await untilPaused(place, true);
   return stateFor(place);
 }
 
@@ -113,11 +125,15 @@ function noteQuiet(sibbo: Listening): void {
   tell(sibbo);
 }
 
-export function resumeSibbo(place: Place): Promise<CallSibboState> {
+export async function resumeSibbo(place: Place, session: string | undefined): Promise<CallSibboState> {
   write(() => {
     const sibbo = ownSibbo(place);
-    if (sibbo.announcedAt !== null) letGoOn(sibbo);
+    if (sibbo.announcedAt === null) return;
+    if (isFromListener(place, session)) letGoOn(sibbo);
+    // Whoever listens says it aloud first.
+    else if (isToPause(sibbo)) change(sibbo, { awaitsWord: true });
   });
+  await untilPaused(place, false);
   return stateFor(place);
 }
 
@@ -148,6 +164,8 @@ export function endSibbo(place: Place, secondsAgo: number): Promise<CallSibboSta
 /** Part of a write. */
 function end(sibbo: Listening, moment: number, by: 'host' | 'call_ended'): void {
   endAt(sibbo, moment, by);
+  const { kind, id } = placeOf(sibbo);
+  if (sibbo.listen === 'server') placeRules[kind].takeAssistantOut(id);
   tell(sibbo);
 }
 
@@ -156,7 +174,11 @@ type Beat = { session: string; quiet: boolean; over: boolean };
 export function beat(place: Place, { session, quiet, over }: Beat): ListeningBeat {
   const { sibbo, turn } = ownSession(place, session);
   if (over) {
-    write(() => endSession(session));
+    write(() => {
+      const wasLatest = standingOf(turn) === 'latest';
+      endSession(session);
+      if (wasLatest && sibbo.listen === 'app') rest(sibbo);
+    });
     return { state: 'stop' };
   }
   noteBeat(session);
@@ -170,7 +192,9 @@ export function standingFor(sibbo: Listening, turn: Session): ListeningBeat['sta
   if (sibbo.endedAt !== null) return 'stop';
   const standing = standingOf(turn);
   if (standing !== 'latest') return standing;
-  return isToPause(sibbo) ? 'paused' : 'live';
+  if (!isToPause(sibbo)) return 'live';
+  const { kind, id } = placeOf(sibbo);
+  return sibbo.awaitsWord === 1 && placeRules[kind].isHostThere(id, sibbo.hostId) ? 'again' : 'paused';
 }
 
 /** Part of a write: people have come to a call or left it, or it is over. Without its host, Sibbo goes too. */
@@ -182,10 +206,20 @@ export function followCall(callId: string): void {
     end(sibbo, nowInMs(), 'call_ended');
     return;
   }
-  // Their page has let go of the call before it told so. Once they are back, everybody hears again that it listens.
-  if (host.held === 1 && sibbo.announcedAt !== null && !isToPause(sibbo)) {
-    pauseAt(sibbo, nowInMs(), { by: sibbo.hostId, via: 'button' });
-    change(sibbo, { awaitsWord: true });
-    if (sibbo.listen === 'app') noteQuiet(sibbo);
-  }
+  // Their page has let go of the call before it told so.
+  if (host.held === 1) rest(sibbo);
+}
+
+/** Part of a write: nobody listens until the host is back. Then everybody hears again that Sibbo does. */
+function rest(sibbo: Listening): void {
+  if (sibbo.announcedAt === null || sibbo.endedAt !== null || isToPause(sibbo)) return;
+  pauseAt(sibbo, nowInMs(), { by: sibbo.hostId, via: 'button' });
+  change(sibbo, { awaitsWord: true });
+  if (sibbo.listen === 'app') noteQuiet(sibbo);
+}
+
+/** Part of a write. */
+export function endWithPresentation({ presentationId }: { presentationId: string }): void {
+  const sibbo = sibboIn({ kind: 'presentation', id: presentationId });
+  if (sibbo) end(sibbo, nowInMs(), 'call_ended');
 }

@@ -3,12 +3,13 @@ import { all, insert, sql, write } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
-import { waveFile } from '#server/domains/voice/public/wave.ts';
 import { startSpeechServer } from '#server/outside/speech/speech-server.ts';
 import { hearTones, speakTones, toneName } from '#server/outside/speech/tones.ts';
 import type { Call } from '#shared/records/calls.ts';
 import type { CallSibboState, ListeningBegun } from '#shared/records/listening.ts';
 import type { MeetingLive, TranscriptView } from '#shared/records/meetings.ts';
+import type { FollowedState, Presentation } from '#shared/records/presentations.ts';
+import { pcmToWav } from '#shared/vocabulary/wave-file.ts';
 import { allWrittenDown, goOnWritingDown } from '../writing-down.ts';
 
 const server = openTestServer();
@@ -61,7 +62,7 @@ async function callOf(...[host, ...others]: [Person, ...Person[]]) {
           'x-listen-session': begun.session,
           'x-audio-speaker': speaker.membershipId,
         },
-        body: waveFile(samples, RATE),
+        body: pcmToWav(samples, RATE),
       });
       return { status: answer.status, ...((await answer.json()) as { state?: string }) };
     };
@@ -127,10 +128,14 @@ test('nobody reads that nothing is heard before whoever listens has stopped', as
   await beat({ quiet: true });
   expect((await pausing).sibbo?.state).toBe('paused');
   expect((await read(ben)).sibbo?.state).toBe('paused');
-  expect((await press(ann, '/resume')).sibbo?.state).toBe('live');
+  expect((await press(ann, '/resume', { session })).sibbo?.state).toBe('live');
   expect((await press(ann, '/pause', { session })).sibbo?.state).toBe('paused');
   expect((await ben.ask('POST', `/calls/${id}/sibbo/resume`)).status).toBe(404);
-  await press(ann, '/resume');
+  // Pressed elsewhere again: her page says it aloud before it goes on.
+  const resuming = press(ann, '/resume');
+  await expect.poll(() => beat()).toBe('again');
+  expect(await begin()).toMatchObject({ announced: false });
+  expect((await resuming).sibbo?.state).toBe('live');
 
   // On hold, her page has let go of everybody. Back again, it says aloud that it listens, and only then does.
   await ann.ask('POST', `/calls/${id}/hold`, { on: true });
@@ -178,4 +183,52 @@ test('guests get no notes, and checks are for the host alone', async () => {
   expect(await labels(ben)).toEqual(['decision']);
   expect(await labels(gus)).toEqual([]);
   expect(all(sql`select 1 from listenings`).length).toBeGreaterThan(0);
+});
+
+test('whoever follows a presentation without a room reads with its slides what Sibbo does', async () => {
+  const headers = { authorization: `Bearer ${ann.token}`, 'x-ketto-request': '1' };
+  const upload = { method: 'POST', headers: { ...headers, 'x-file-name': 'Plan.pdf' }, body: '%PDF-1.7' };
+  const { id: fileId } = (await (await server.fetch('/api/v1/files', upload)).json()) as { id: string };
+  const { body: shown } = await ann.ask<Presentation>('POST', '/presentations', { fileId, pages: 4 });
+  const follow = async () => {
+    const answer = await server.fetch(`/api/p/${shown.link?.split('/p/')[1]}/state`);
+    return ((await answer.json()) as FollowedState).sibbo;
+  };
+  const path = `/presentations/${shown.id}/sibbo`;
+  expect((await ben.ask('POST', path, { canListen: true })).status).toBe(404);
+  const { body } = await ann.ask<CallSibboState>('POST', path, { canListen: true });
+  expect(body.sibbo?.announcement).toMatch(/^This presentation is being recorded by Sibbo/);
+  expect(await follow()).toBeUndefined();
+  const { session } = (await ann.ask<ListeningBegun>('POST', `${path}/listen`)).body;
+  await ann.ask('POST', `${path}/announced`, { session });
+  expect(await follow()).toBe('live');
+  // What the presenter's page gets is saved again as it is.
+  const { body: own } = await ann.ask<Presentation>('GET', `/presentations/${shown.id}`);
+  expect(own.state).not.toHaveProperty('sibbo');
+  await ann.ask('POST', `${path}/pause`, { session });
+  expect(await follow()).toBe('paused');
+  await ann.ask('POST', `${path}/resume`, { session });
+  passTime(20_000);
+  await ann.ask('DELETE', `/presentations/${shown.id}`);
+  const late = {
+    ...headers,
+    'content-type': 'audio/wav',
+    'x-audio-seq': '0',
+    'x-audio-seconds': '2',
+    'x-audio-at': '2',
+    'x-listen-session': session,
+    'x-audio-speaker': 'g-0123456789ab',
+    'x-speaker-name': encodeURIComponent('Zoë'),
+  };
+  const said = { method: 'POST', headers: late, body: pcmToWav(sound.slice(0, 2 * RATE), RATE) };
+  expect((await server.fetch(`/api/v1${path}/audio`, said)).status).toBe(200);
+  await allWrittenDown();
+  const { body: told } = await ann.ask<TranscriptView>(
+    'GET',
+    `/sibbo/meetings/${body.sibbo?.meetingId}/transcript`,
+  );
+  expect(told.lines.map(({ who, text }) => [who.label, text])).toEqual([
+    ['Zoë', 't0'],
+    ['Zoë', 't1'],
+  ]);
 });

@@ -214,7 +214,8 @@ export const quietDemoTickets = (): Readonly<Record<number, DemoTicket>> => ({
       [
         'Nora',
         workday(7, '14:20'),
-        'For the rooms he is. The 24 kW are for the shower: hot water needs more than heating does. It runs at 6 kW most of the time.',
+        'For the rooms he is. The 24 kW are for the shower: hot water needs more than heating does. It runs at 6 kW most of the time.\n\nYour guarantee hangs beside the boiler. Here is a picture of it, in case the card gets wet.',
+        { files: ['IMG_2041.jpg'] },
       ],
       ['customer', workday(7, '14:45'), 'I will tell him with great pleasure.'],
     ],

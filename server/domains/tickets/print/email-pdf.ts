@@ -1,11 +1,11 @@
 /** The PDF of one e-mail, printed by the browser that this computer has. */
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Member } from '#server/core/accounts.ts';
 import { get, sql } from '#server/core/database.ts';
-import { hasProgram, runProgram } from '#server/core/files/programs.ts';
+import { BROWSER_PARAMETERS, findBrowser, withBrowserFolder } from '#server/core/files/browser.ts';
+import { runProgram } from '#server/core/files/programs.ts';
 import { encodedName } from '#server/core/files.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
@@ -15,14 +15,6 @@ import { messageOnTicket, messagesOf } from '../messages/messages.ts';
 import { visibleTicket } from '../public/access.ts';
 import { emailDocument, type Reader } from './email-document.ts';
 
-const BROWSERS = [
-  'chromium',
-  'chromium-browser',
-  'google-chrome',
-  'google-chrome-stable',
-  'chrome',
-  'msedge',
-];
 const LONGEST_MS = 30_000;
 /** Each takes up 200 MB, so they are printed one after the other. */
 const MOST_WAITING = 10;
@@ -34,7 +26,7 @@ export const emailPdfRoute = route(
   async ({ member, ticket, message: { id }, request }) => {
     const message = messagesOf(ticket.id, member).find((one) => one.id === id);
     if (message?.via !== 'email') throw notFound('This email could not be found.');
-    const browser = await firstThere();
+    const browser = await findBrowser();
     if (!browser)
       return sentence('This server has no browser that could make PDFs. Print the email instead.');
     if (waiting >= MOST_WAITING) return sentence('Many PDFs are being made just now. Try again in a minute.');
@@ -70,11 +62,6 @@ function readerOf({ userId, organizationId }: Member): Reader {
   return { language: isLanguage(language) ? language : 'en', timeZone: row?.timeZone ?? 'UTC' };
 }
 
-async function firstThere(): Promise<string | undefined> {
-  const found = await Promise.all(BROWSERS.map(hasProgram));
-  return BROWSERS.find((_, place) => found[place]);
-}
-
 let waiting = 0;
 let last: Promise<unknown> = Promise.resolve();
 
@@ -89,26 +76,15 @@ async function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
   }
 }
 
-async function printed(browser: string, html: string, signal: AbortSignal): Promise<Buffer> {
+function printed(browser: string, html: string, signal: AbortSignal): Promise<Buffer> {
   signal.throwIfAborted();
-  const folder = await mkdtemp(join(tmpdir(), 'varno-print-'));
-  try {
+  return withBrowserFolder(async (folder) => {
     const [page, pdf] = [join(folder, 'email.html'), join(folder, 'email.pdf')];
     await writeFile(page, html);
     const parameters = [
-      '--headless',
-      '--disable-gpu',
-      '--disable-dev-shm-usage',
-      // Each process that it starts beside itself costs more than the printing.
-      '--in-process-gpu',
-      '--enable-features=NetworkServiceInProcess2',
-      '--disable-extensions',
-      '--disable-background-networking',
-      '--no-first-run',
+      ...BROWSER_PARAMETERS,
       // The page has no address to ask for; the browser itself should not find any either.
       '--host-resolver-rules=MAP * ~NOTFOUND',
-      // Its own walls do not stand for the computer's administrator.
-      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
       `--user-data-dir=${join(folder, 'profile')}`,
       '--no-pdf-header-footer',
       `--print-to-pdf=${pdf}`,
@@ -116,7 +92,5 @@ async function printed(browser: string, html: string, signal: AbortSignal): Prom
     ];
     await runProgram(browser, parameters, { most: LONGEST_MS, signal, folder, isAwaited: true });
     return await readFile(pdf);
-  } finally {
-    await rm(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
-  }
+  });
 }

@@ -44,6 +44,8 @@ const FILES: Readonly<Record<string, () => Promise<Uint8Array>>> = {
     ]),
   'Service sheet.pdf': () =>
     sheet('Service sheet: Voss & Partner', [['Boiler service, no faults left', 110]]),
+  // Its name says nothing: it is found by the words on it.
+  'IMG_2041.jpg': () => recorded('guarantee.jpg'),
   'Under the sink.mp4': () => recorded('under-the-sink.mp4'),
   'Voice note, the joint.m4a': () => recorded('joint.m4a'),
   'Voice note, tomorrow.m4a': () => recorded('tomorrow.m4a'),

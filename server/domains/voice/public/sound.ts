@@ -3,8 +3,8 @@ import { hasProgram } from '#server/core/files/programs.ts';
 import { onLoopback, settings } from '#server/core/settings.ts';
 import type { VoiceWord } from '#shared/records/voice.ts';
 import { spellBySound } from '#shared/texts/whole-words.ts';
+import { pcmToWav } from '#shared/vocabulary/wave-file.ts';
 import { askSpeechEngine, samplesIn } from '../speech-engine.ts';
-import { waveFile } from './wave.ts';
 
 export { speakersIn, speechIsAvailable, tellsSpeakersApart } from '../speech-engine.ts';
 export { wordsFor } from '../words.ts';
@@ -31,7 +31,7 @@ export async function writeDownSamples(
   samples: Int16Array<ArrayBuffer>,
   words: readonly Pick<VoiceWord, 'text' | 'soundsLike'>[],
 ): Promise<HeardPart[]> {
-  const answer = await askSpeechEngine(waveFile(samples, SAMPLE_RATE), words, true);
+  const answer = await askSpeechEngine(pcmToWav(samples, SAMPLE_RATE), words, true);
   const parts = answer.segments?.length ? answer.segments : [{ text: answer.text, start: 0 }];
   const length = samples.length / SAMPLE_RATE;
   return parts

@@ -29,8 +29,16 @@ export async function joinPeerRoom(address: string, events: RoomEvents): Promise
 }
 
 const mayPublish = (place: RoomPlace | null): boolean => place?.mayPublish ?? true;
+const toldOf = (place: RoomPlace) => ({ mayPublish: mayPublish(place), told: place.attributes ?? {} });
 
-type OtherPage = { pair: Pair; mayPublish: boolean; seenAt: number | null; spokeAt: number };
+type OtherPage = {
+  pair: Pair;
+  mayPublish: boolean;
+  /** What the server tells of them. */
+  told: PageState['attributes'];
+  seenAt: number | null;
+  spokeAt: number;
+};
 
 function createPeerRoom(address: string, { onChange, onLost, onData, onReach }: RoomEvents) {
   let self: RoomPlace | null = null;
@@ -116,7 +124,7 @@ function createPeerRoom(address: string, { onChange, onLost, onData, onReach }: 
     }
     for (const place of places) {
       const known = others.get(place.id);
-      if (known) known.mayPublish = mayPublish(place);
+      if (known) Object.assign(known, toldOf(place));
       else connect(place);
     }
     watchForLoss();
@@ -143,7 +151,7 @@ function createPeerRoom(address: string, { onChange, onLost, onData, onReach }: 
         changed();
       },
     });
-    others.set(place.id, { pair, mayPublish: mayPublish(place), seenAt: null, spokeAt: 0 });
+    others.set(place.id, { pair, ...toldOf(place), seenAt: null, spokeAt: 0 });
     pair.tell(ownState());
     for (const [source, sent] of outgoing) pair.fill(source, sent);
   }
@@ -202,7 +210,7 @@ function createPeerRoom(address: string, { onChange, onLost, onData, onReach }: 
     attributes,
     tracks: Object.fromEntries(outgoing),
   });
-  const personOf = ({ pair, mayPublish: isAllowed, spokeAt: lastWord }: OtherPage): RoomPerson => {
+  const personOf = ({ pair, mayPublish: isAllowed, told, spokeAt: lastWord }: OtherPage): RoomPerson => {
     const { attributes: theirs = {}, tracks: sent = {} } = pair.state() ?? {};
     // Nothing stands between the pages: each of them leaves out what others may not send.
     const tracks = isAllowed ? sent : {};
@@ -212,7 +220,7 @@ function createPeerRoom(address: string, { onChange, onLost, onData, onReach }: 
       isLocal: false,
       isSpeaking: speaks(lastWord) && tracks.microphone?.isOn === true,
       mayPublish: isAllowed,
-      attributes: theirs,
+      attributes: { ...theirs, ...told },
       tracks: Object.fromEntries(
         TRACK_SOURCES.flatMap((source) => {
           const track = tracks[source];

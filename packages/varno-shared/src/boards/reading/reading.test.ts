@@ -5,6 +5,7 @@ import {
   detectLayout,
   extractTable,
   headingChoices,
+  isTotalLine,
   normaliseSheetCell,
   type ReportGrid,
   readSheetReport,
@@ -95,6 +96,17 @@ it('finds the table below a title and what its columns are', () => {
     { key: 'rent #2', cells: ['Rent', 1, 2, 3] },
   ]);
   expect(report?.status).toEqual({ plan: 1, actual: 2, tolerancePct: 5, income: ['sales income'] });
+});
+
+it.each([
+  ['Total', true],
+  [' totals of May', true],
+  ['Totale', true],
+  ['Net profit', true],
+  ['Totally Fresh Ltd', false],
+  ['Subtotal', false],
+])('%s: a line with a sum of others is %s', (label, isTotal) => {
+  expect(isTotalLine(label)).toBe(isTotal);
 });
 
 it('finds the table again when it has moved, also by the beginning of a long heading', () => {

@@ -29,7 +29,8 @@ export type SheetTable = {
 
 const PLAN_HEADING = /budget|plan|target|forecast/i;
 const ACTUAL_HEADING = /actual|spent|amount|this month|this period|total/i;
-const TOTAL_LINE = /^total|net profit|net income/i;
+/** "Total", and words for it elsewhere, such as "Totale". Not "Totally". */
+const TOTAL_LINE = /^total\p{L}?(?!\p{L})|net profit|net income/iu;
 const INCOME_LINE = /income|sales|revenue|turnover/i;
 const COUNT_HEADING = /qty|quantity|count|units|hours|number|#|days|jobs/i;
 const PERCENT_HEADING = /%|percent|rate|margin/i;

@@ -1,5 +1,5 @@
 /** Sound as every program reads it: a head that says what follows, and the samples. */
-export function waveFile(samples: Int16Array<ArrayBuffer>, rate: number): Blob {
+export function pcmToWav(samples: Int16Array<ArrayBuffer>, rate: number): Blob {
   const head = new DataView(new ArrayBuffer(44));
   const write = (at: number, text: string) => {
     for (let place = 0; place < text.length; place++) head.setUint8(at + place, text.charCodeAt(place));

@@ -1,0 +1,57 @@
+import { useMutation } from '@tanstack/react-query';
+import type { CallSibboState } from '#shared/records/listening.ts';
+import { wasRefused } from '#web/foundation/api.ts';
+import { askAgain } from '#web/foundation/ask-again.ts';
+import { showAnswer } from '#web/foundation/query-cache.ts';
+import { listenDevice } from './listen-device.ts';
+import { listenApi, type SibboTarget, sibboStateQuery } from './queries.ts';
+import { listenerRegistry } from './use-sibbo-listener.ts';
+
+/** Nothing where the server cannot be told yet, and the device does it all the same. */
+type Answer = Promise<CallSibboState | undefined>;
+
+const add = (path: string): Answer => askAgain(() => listenApi.add(path, listenDevice()));
+const mark = (path: string): Answer => listenApi.mark(path);
+
+function pause(path: string): Answer {
+  const pressedAt = Date.now();
+  return listenerRegistry.get(path)?.pause() ?? askAgain(() => listenApi.pause(path, pressedAt));
+}
+
+async function resume(path: string): Answer {
+  const listener = listenerRegistry.get(path);
+  await listener?.beforeResume();
+  const answer = await askAgain(() => listenApi.resume(path, listener?.session()));
+  listener?.look();
+  return answer;
+}
+
+async function end(path: string): Answer {
+  const pressedAt = Date.now();
+  const listener = listenerRegistry.get(path);
+  await listener?.hush();
+  try {
+    return await askAgain(() => listenApi.end(path, pressedAt));
+  } catch (error) {
+    // It goes on as soon as the server says that it is still there.
+    listener?.look();
+    if (wasRefused(error) && error.status === 404) return { sibbo: null, canAdd: true };
+    throw error;
+  }
+}
+
+/** What Sibbo's host can do with it, and who adds it. */
+export function useSibboActions(target: SibboTarget) {
+  const use = (work: (path: string) => Answer) => ({
+    mutationFn: () => work(target.path),
+    onSuccess: (answer: CallSibboState | undefined) =>
+      answer ? showAnswer(sibboStateQuery(target), answer) : undefined,
+  });
+  return {
+    add: useMutation(use(add)),
+    pause: useMutation(use(pause)),
+    resume: useMutation(use(resume)),
+    mark: useMutation(use(mark)),
+    end: useMutation(use(end)),
+  };
+}

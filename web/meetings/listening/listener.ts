@@ -1,0 +1,288 @@
+/**
+ * Listens for Sibbo on this device: says aloud that it does, hears each microphone on its own, and sends what is said. It hears nothing
+ * before everybody was told, and nothing from the moment at which its host presses "Pause" or "Remove"; after that it goes on only by the
+ * server's word. Without the server it goes on as it stood, as the call does.
+ */
+import type { CallSibboState, ListeningBeat, ListeningBegun } from '#shared/records/listening.ts';
+import { LISTEN_RATE, listenSettings } from '#shared/vocabulary/listening.ts';
+import { pcmToWav } from '#shared/vocabulary/wave-file.ts';
+import { ApiError, wasRefused } from '#web/foundation/api.ts';
+import { askAgain } from '#web/foundation/ask-again.ts';
+import { holdMeeting } from '../recorder/hold-meeting.ts';
+import { type ListenRoom, playAnnouncementInRoom } from './announcement.ts';
+import { listenApi } from './queries.ts';
+import { createListenCapture } from './sound/capture.ts';
+import { createSpeechSegmenter, type SpeechSegment } from './sound/segmenter.ts';
+import { createListenQueue, type HeardPiece, type Sent } from './sound/sending.ts';
+
+export type ListenerStatus = 'starting' | 'announcing' | 'listening' | 'paused' | 'stopped' | 'failed';
+
+export type SibboListener = ReturnType<typeof createSibboListener>;
+
+type Options = {
+  /** Of the target. */
+  path: string;
+  meetingId: string;
+  /** Null while there is no connection. */
+  room: () => ListenRoom | null;
+  onStatus: (status: ListenerStatus) => void;
+};
+
+/** People come, go, and change their microphones. */
+const LOOKS_EACH_MS = 1000;
+/** The server does not answer, and somebody waits for its word. */
+const ASKS_AGAIN_MS = 3000;
+const IS_OVER: readonly number[] = [403, 404];
+
+const wait = (ms: number) =>
+  new Promise<void>((resolve) => {
+    setTimeout(resolve, ms);
+  });
+
+/** It starts at once. */
+export function createSibboListener({ path, meetingId, room, onStatus }: Options) {
+  let status: ListenerStatus = 'starting';
+  let begun: ListeningBegun | null = null;
+  /** When that was, by this device's clock. */
+  let begunAt = 0;
+  let nextSeq = 0;
+  let [isHearing, isOver] = [false, false];
+  /** Counts what is pressed here: what the server answered before that counts no more. */
+  let presses = 0;
+  /** Since when it is paused here, until the server knows. */
+  let untoldPause: number | null = null;
+  let looking: ReturnType<typeof setInterval> | undefined;
+  let beating: ReturnType<typeof setTimeout> | undefined;
+  let asking = Promise.resolve();
+  /** When something of each speaker was last heard. */
+  const heardAt = new Map<string, number>();
+  const names = new Map<string, string>();
+
+  const setStatus = (next: ListenerStatus) => {
+    if (next === status || (isOver && next !== 'stopped' && next !== 'failed')) return;
+    status = next;
+    onStatus(next);
+  };
+
+  const queue = createListenQueue({ onSent: takeAnswer });
+  const segmenter = createSpeechSegmenter(listenSettings.piece, keep);
+  const capture = createListenCapture({
+    onSound: (identity, samples) => {
+      if (!isHearing) return;
+      heardAt.set(identity, Date.now());
+      segmenter.push(identity, samples);
+    },
+  });
+  // Otherwise other pages would send it, too.
+  const holding = holdMeeting(meetingId);
+
+  function keep({ identity, pcm, ms, agoMs }: SpeechSegment): void {
+    if (!begun || !isHearing) return;
+    const to = (heardAt.get(identity) ?? Date.now()) - agoMs;
+    const from = Math.max(begunAt, to - ms);
+    const about = { speaker: identity, name: names.get(identity) ?? '' };
+    const heard = { path, session: begun.session, ...about, at: (from - begunAt) / 1000 };
+    const piece: HeardPiece = { meetingId, seq: nextSeq, from, to: from + ms, type: 'audio/wav', heard };
+    nextSeq += 1;
+    queue.push(piece, pcmToWav(pcm, LISTEN_RATE));
+  }
+
+  function takeAnswer(sent: Sent): void {
+    if (sent === 'over') stop();
+    else if (sent !== 'given up' && sent !== 'live') look();
+  }
+
+  async function lookAround(): Promise<void> {
+    if (!isHearing) return;
+    // Without a connection nobody is there; whoever comes back is heard again.
+    const voices = room()?.tracks() ?? [];
+    for (const { identity, name } of voices) names.set(identity, name);
+    const gone = await capture.sync(voices).catch(() => []);
+    for (const identity of gone) segmenter.flush(identity);
+  }
+
+  function hear(): void {
+    if (isHearing || isOver || !begun || untoldPause !== null) return;
+    isHearing = true;
+    setStatus('listening');
+    void lookAround();
+    looking = setInterval(() => void lookAround(), LOOKS_EACH_MS);
+  }
+
+  /** `keepsWords`: what somebody is just saying still counts. */
+  function stopHearing(keepsWords: boolean): void {
+    clearInterval(looking);
+    if (keepsWords) segmenter.flush();
+    isHearing = false;
+    segmenter.drop();
+    capture.stop();
+  }
+
+  /** Tries until the server has answered. */
+  async function insist<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
+    for (;;) {
+      try {
+        // oxlint-disable-next-line no-await-in-loop -- one try after the other
+        return await askAgain(ask);
+      } catch (error) {
+        if (isOver || wasRefused(error)) throw error;
+      }
+      // oxlint-disable-next-line no-await-in-loop
+      await wait(ASKS_AGAIN_MS);
+    }
+  }
+
+  async function roomOnceThere(): Promise<ListenRoom> {
+    for (;;) {
+      const there = room();
+      if (there) return there;
+      if (isOver) throw new Error('no room');
+      // oxlint-disable-next-line no-await-in-loop -- until the call is connected
+      await wait(LOOKS_EACH_MS / 2);
+    }
+  }
+
+  async function announce(kind: ListeningBegun['notice']): Promise<void> {
+    const there = await roomOnceThere();
+    setStatus('announcing');
+    await playAnnouncementInRoom(there, kind);
+  }
+
+  async function begin(): Promise<void> {
+    try {
+      await roomOnceThere();
+      const answer = await insist(() => listenApi.listen(path));
+      if (isOver) return;
+      [begun, begunAt, nextSeq] = [answer, Date.now(), answer.nextSeq];
+      if (!answer.announced) {
+        await announce(answer.notice);
+        if (isOver) return;
+        await insist(() => listenApi.announced(path, answer.session));
+        if (isOver) return;
+      }
+      if (answer.state === 'live') hear();
+      else setStatus('paused');
+      beatIn(answer.beatMs);
+    } catch {
+      if (isOver) return;
+      end();
+      setStatus('failed');
+    }
+  }
+
+  function beatIn(ms: number): void {
+    clearTimeout(beating);
+    if (!isOver) beating = setTimeout(look, ms);
+  }
+
+  /** Tells the server that it is there, and does what that says. */
+  function look(): void {
+    asking = asking.then(beat);
+  }
+
+  async function beat(): Promise<void> {
+    if (isOver || !begun) return;
+    const { session, beatMs } = begun;
+    const before = presses;
+    try {
+      await tellPause();
+      const { state } = await listenApi.beat(path, { session, quiet: !isHearing });
+      if (isOver) return;
+      queue.hurry();
+      beatIn(beatMs);
+      if (before === presses && status !== 'announcing') follow(state);
+    } catch (error) {
+      if (error instanceof ApiError && IS_OVER.includes(error.status)) stop();
+      // Nothing is heard before the server has said how it stands.
+      else beatIn(isHearing ? beatMs : ASKS_AGAIN_MS);
+    }
+  }
+
+  function follow(state: ListeningBeat['state']): void {
+    if (state === 'stop') stop();
+    else if (state === 'live') hear();
+    else if (state === 'again') {
+      stopHearing(true);
+      clearTimeout(beating);
+      void begin();
+    } else {
+      const wasHearing = isHearing;
+      if (wasHearing) stopHearing(state === 'elsewhere');
+      setStatus('paused');
+      // Everybody reads that nothing is heard once the server knows.
+      if (wasHearing) look();
+    }
+  }
+
+  async function tellPause(): Promise<CallSibboState | undefined> {
+    const at = untoldPause;
+    if (at === null || !begun) return undefined;
+    const answer = await listenApi.pause(path, at, begun.session);
+    if (untoldPause === at) untoldPause = null;
+    return answer;
+  }
+
+  function end(): void {
+    isOver = true;
+    clearTimeout(beating);
+    stopHearing(false);
+    void Promise.all([holding, queue.finished()]).then(([letGo]) => letGo?.());
+  }
+
+  /** What was said until now is still sent. */
+  function stop(): void {
+    if (isOver) return;
+    if (isHearing) stopHearing(true);
+    end();
+    if (begun) listenApi.beat(path, { session: begun.session, over: true }).catch(() => {});
+    setStatus('stopped');
+  }
+
+  void begin();
+
+  return {
+    /**
+     * The host presses "Pause". It hears nothing from this moment, also where the server cannot be told yet. Fails where that says no, and
+     * then goes on.
+     */
+    pause: async (): Promise<CallSibboState | undefined> => {
+      presses += 1;
+      stopHearing(false);
+      untoldPause = Date.now();
+      setStatus('paused');
+      try {
+        return await askAgain(tellPause);
+      } catch (error) {
+        if (!wasRefused(error)) return undefined;
+        untoldPause = null;
+        look();
+        throw error;
+      } finally {
+        beatIn(begun?.beatMs ?? ASKS_AGAIN_MS);
+      }
+    },
+    /** Everybody hears it again, and only then it may go on. Fails where they did not. */
+    beforeResume: async (): Promise<void> => {
+      presses += 1;
+      try {
+        await tellPause();
+        if (begun) await announce(begun.notice);
+      } finally {
+        setStatus('paused');
+      }
+    },
+    /** Hears nothing until the server has said whether it is still wanted. Resolves once all that was said has arrived, or cannot now. */
+    hush: async (): Promise<void> => {
+      presses += 1;
+      stopHearing(true);
+      await queue.drained();
+    },
+    /** Does what the server says now. */
+    look,
+    stop,
+    /** All that was said has arrived. */
+    finished: queue.finished,
+    session: () => begun?.session,
+    status: () => status,
+  };
+}

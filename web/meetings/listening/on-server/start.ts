@@ -1,0 +1,52 @@
+/** The page with which the server listens for a host whose device cannot. Nobody sees it. */
+import type { ServerListening } from '#shared/records/listening.ts';
+import { joinRoom, type MediaRoom, voicesIn } from '#web/calls/public/media-room.ts';
+import { createSounds } from '#web/calls/public/sounds.ts';
+import type { ListenRoom } from '../announcement.ts';
+import { createSibboListener } from '../listener.ts';
+import { serverListenerApi } from '../queries.ts';
+
+const key = location.hash.slice(1);
+let room: MediaRoom | null = null;
+
+async function join({ live }: Pick<ServerListening, 'live'>): Promise<void> {
+  const sounds = createSounds(() => {});
+  const joined = await joinRoom(live, {
+    onChange: () => room && sounds.follow(room.people()),
+    onLost: () => {
+      sounds.close();
+      room = null;
+      // Only the line was lost, or it is over and there is nothing to ask.
+      setTimeout(() => void serverListenerApi.open(key).then(join, () => {}), 2000);
+    },
+    onData: () => {},
+    onReach: () => {},
+  });
+  room = joined;
+  sounds.follow(joined.people());
+}
+
+const listenRoom = (): ListenRoom | null => {
+  const its = room;
+  return (
+    its && {
+      tracks: () => voicesIn(its.people().filter(({ isLocal }) => !isLocal)),
+      publishSound: async (track) => {
+        await its.publish('announcement', track);
+        return () => void its.unpublish('announcement').catch(() => {});
+      },
+    }
+  );
+};
+
+const { meetingId, live } = await serverListenerApi.open(key);
+await join({ live });
+const listener = createSibboListener({
+  path: serverListenerApi.pathOf(key),
+  meetingId,
+  room: listenRoom,
+  onStatus: (status) => {
+    if (status !== 'stopped' && status !== 'failed') return;
+    void listener.finished().then(() => serverListenerApi.done(key));
+  },
+});
