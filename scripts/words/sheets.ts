@@ -95,8 +95,11 @@ async function drawSheet(
   const parts = screens.flatMap((screen, index): OverlayOptions[] => {
     const left = (index % across) * width;
     const top = Math.floor(index / across) * height;
+    const input = `${PICTURES}/${screen.name}-${language}.jpg`;
+    // A run that was broken off leaves some out.
+    if (!existsSync(input)) return [];
     return [
-      { input: `${PICTURES}/${screen.name}-${language}.jpg`, left, top: top + HEAD },
+      { input, left, top: top + HEAD },
       { input: marksOn(screen, language, index + 1), left, top },
     ];
   });

@@ -1,7 +1,8 @@
 /**
  * Every screen in every language, without a test of its own: where a test checks a screen with `expectAccessible`, its
  * texts are exchanged for those of other languages, measured, photographed and put back. This happens only while
- * VARNO_LANGUAGES names languages ("de ar"); `npm run words -- sheets` puts the pictures together.
+ * VARNO_LANGUAGES names languages ("de ar"); `npm run words -- sheets` puts the pictures together. With "en" alone it
+ * takes none, and notes which texts the tests show.
  */
 import { createHash } from 'node:crypto';
 import { appendFileSync, mkdirSync, writeFileSync } from 'node:fs';
@@ -28,7 +29,8 @@ export type Screen = {
   misfits: Record<string, Misfit[]>;
 };
 
-const languages = (process.env.VARNO_LANGUAGES ?? '').split(/[\s,]+/).filter(isLanguage);
+const wishes = (process.env.VARNO_LANGUAGES ?? '').split(/[\s,]+/).filter(isLanguage);
+const languages = wishes.filter((code) => code !== 'en');
 const wordsIn = Object.fromEntries(['en' as const, ...languages].map((code) => [code, wordsOf(code)]));
 const PHONE = { width: 390, height: 844 };
 /** Of a page that goes on below its window, so much more is looked at. */
@@ -36,7 +38,7 @@ const MOST_BELOW = 1200;
 
 /** Has all pages of this browser number their texts. */
 export function numberTexts(browser: Browser): void {
-  if (languages.length === 0) return;
+  if (wishes.length === 0) return;
   mkdirSync(PICTURES, { recursive: true });
   const told = new Set<string>();
   const newContext = browser.newContext.bind(browser);

@@ -1,5 +1,6 @@
 import { type CSSProperties, type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react';
 import { Outlet, useLocation } from 'react-router';
+import { AfterDrawn } from '#web/foundation/first-moments.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
 import { markPage } from '#web/foundation/look/mark-page.ts';
 import { usePhoneLayout } from '#web/foundation/look/narrow-layout.ts';
@@ -49,10 +50,12 @@ export function AppFrame() {
                 <FramePart>{SupportBanner && <SupportBanner />}</FramePart>
               </div>
               <div className={style.banners}>
-                <FramePart>
-                  {OneTimeCodesBar && !isGuest && <OneTimeCodesBar />}
-                  {LockScreenCallsBanner && <LockScreenCallsBanner />}
-                </FramePart>
+                <AfterDrawn>
+                  <FramePart>
+                    {OneTimeCodesBar && !isGuest && <OneTimeCodesBar />}
+                    {LockScreenCallsBanner && <LockScreenCallsBanner />}
+                  </FramePart>
+                </AfterDrawn>
               </div>
               {isGuest && !isOpenToGuests(pathname) ? (
                 <ReplaceRedirect to="/app" />
@@ -65,7 +68,7 @@ export function AppFrame() {
             {!isNarrow && !isFocused && !isSharing && !isGuest && <CornerLauncher />}
           </div>
         </Layout>
-        <PhoneBottomBar />
+        {isNarrow && <PhoneBottomBar />}
       </div>
       <Jump />
       <FrameCompanions />
