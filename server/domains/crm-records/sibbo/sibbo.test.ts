@@ -296,6 +296,9 @@ test('a card of one of two clients with one name says which', async () => {
     payload: { clientId, lines },
   }));
   expect(invoice.card).toMatchObject({ client: { id: other, name: 'Clara Moreau (clara@two.example)' } });
+  // By now the engine knows in which coins to count.
+  engine.teach('sibbo', ({ currency }: AgentEngineInput) => ({ kind: 'answer', text: `In ${currency}.` }));
+  expect((await chat(ann, 'What do we charge in?')).answer.text).toBe('In GBP.');
 });
 
 test('an answer to a customer is written without what the team notes of them, and for nobody else', async () => {
