@@ -23,6 +23,8 @@ import { monitoring, sinceLast } from '../tests/support/server-monitor.ts';
 const RUNS = 3;
 const SPEAKERS = 8;
 const WATCHED_MS = 10_000;
+/** Its own beginning does not count. */
+const BEGINS_MS = 2000;
 const ROUNDS = 20;
 const CROWD = 50;
 const NOTES = 500;
@@ -97,6 +99,7 @@ async function listening(): Promise<number> {
   const page = await openPage();
   const before = await share();
   await page.evaluate(() => window.listening.begin());
+  await pause(BEGINS_MS);
   const during = await share();
   await page.close();
   return during - before;

@@ -119,17 +119,22 @@ test('everybody knows that Sibbo listens, and each word stands once, under its s
   const read = async <Answer>(path: string) => (await (await ann.request.get(path)).json()) as Answer;
   const { meetings } = await read<{ meetings: MeetingListRow[] }>('/api/v1/sibbo/meetings');
   const id = meetings[0]?.meeting.id;
-  const { lines } = await read<TranscriptView>(`/api/v1/sibbo/meetings/${id}/transcript`);
+  const heard = async () => {
+    const { lines } = await read<TranscriptView>(`/api/v1/sibbo/meetings/${id}/transcript`);
+    return lines.map(({ who, text }) => [who.name, text]);
+  };
   const said = (name: string, first: number, count = 1) =>
     Array.from({ length: count }, (_, second) => [name, toneName(first + second)]);
-  expect(lines.map(({ who, text }) => [who.name, text])).toEqual([
-    ...said('Ann Lee', 0, 3),
-    ...said('Ben Ray', 10),
-    ...said('Cat Moe', 30, 2),
-    ...said('Ann Lee', 3, 2),
-    ...said('Gus Guest', 40, 2),
-    ...said('Ben Ray', 11, 2),
-  ]);
+  await expect
+    .poll(heard)
+    .toEqual([
+      ...said('Ann Lee', 0, 3),
+      ...said('Ben Ray', 10),
+      ...said('Cat Moe', 30, 2),
+      ...said('Ann Lee', 3, 2),
+      ...said('Gus Guest', 40, 2),
+      ...said('Ben Ray', 11, 2),
+    ]);
 });
 
 test('for a device that cannot listen the server does', async ({ team, server, browser, atEnd }) => {

@@ -62,7 +62,8 @@ test('what the whole team loses when Sibbo forgets it is asked about first', asy
   const crm = makeCrm();
   const { user } = (await (await ann.api.get('/api/v1/me')).json()) as { user: { id: string } };
   crm.employ(user.id, 'owner');
-  crm.addMemory(crm.addClient('Helen Ashworth', 'helen@mail.example'), 'The pump is loud');
+  const helen = crm.addClient('Helen Ashworth', 'helen@mail.example');
+  crm.addMemory(helen, 'The pump is loud');
   const { page, tab, row, button } = await openMemory(ann);
   expect((await ann.api.put('/api/v1/crm-link', { data: crm.link() })).ok()).toBe(true);
   await expect(page.getByText('Halvo CRM', { exact: true })).toBeVisible();
@@ -82,5 +83,18 @@ test('what the whole team loses when Sibbo forgets it is asked about first', asy
   await expect(row('The pump is loud')).toBeVisible();
   await button('Forget').click();
   await question.getByRole('button', { name: 'Forget' }).click();
+  await expect(page.getByText('Nothing yet. Sibbo remembers')).toBeVisible();
+
+  // Forgotten by somebody else while it is put in other words: those are not lost.
+  const id = crm.addMemory(helen, 'The bell is broken');
+  await page.reload();
+  await tab('About clients');
+  await button('Edit').click();
+  await page.getByLabel('What Sibbo remembers about Helen Ashworth').fill('The bell works again');
+  await ann.api.delete(`/api/v1/sibbo/agent/client-memories/${id}`);
+  await button('Save').click();
+  await expect(page.getByText('You were still writing this. It was not used:')).toBeVisible();
+  await expect(page.getByText('The bell works again')).toBeVisible();
+  await button('Discard').click();
   await expect(page.getByText('Nothing yet. Sibbo remembers')).toBeVisible();
 });

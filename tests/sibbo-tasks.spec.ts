@@ -5,18 +5,12 @@ import { expectAccessible } from './support/accessible.ts';
 import { allowSibbo, ask, button, readTicket, sheet, test } from './support/sibbo.ts';
 import { expect } from './support/test.ts';
 
-test('new tickets are given out, waiting ones answered, and the week counts it', async ({
-  team,
-  openFor,
-}) => {
+test('sums are checked, and waiting tickets answered one after the other', async ({ team, openFor }) => {
   const ann = await team.join('Ann Lee', 'owner');
-  const ben = await team.join('Ben Ray');
   await allowSibbo(ann);
   const mailboxId = makeMailbox(ann.organizationId);
   const make = (subject: string, more = {}) =>
     makeTicket(ann.organizationId, { mailboxId, subject, ...more });
-  const fresh = [1, 2, 3, 4].flatMap((n) => [make(`Billing ${n}`), make(`Boiler ${n}`)]);
-  fresh.push(make('Thank you'));
   const mine = ['Rosa Diaz', 'Tom Hill', 'Eve Moss'].map((customerName) =>
     make(`From ${customerName}`, { assigneeId: ann.membershipId, customerName }),
   );
@@ -54,7 +48,8 @@ test('new tickets are given out, waiting ones answered, and the week counts it',
   late.resolve();
   await dismissed;
   await button(page, 'Send ✓').click();
-  await expect(sheet(page).getByText('Inbox zero. You did it!')).toBeVisible();
+  const end = sheet(page).getByRole('status').filter({ hasText: 'Inbox zero. You did it!' });
+  await expect(end).toBeFocused();
   const answered = await Promise.all(
     mine.map(async (id) => {
       const { holds, messages } = await readTicket(page, id);
@@ -65,6 +60,24 @@ test('new tickets are given out, waiting ones answered, and the week counts it',
   await page.unroute('**/sibbo/agent/chat');
 
   await button(page, 'Back').click();
+  await button(page, 'Your week with Sibbo').click();
+  await expect(sheet(page).getByRole('row', { name: '2 replies sent 10 min' })).toBeVisible();
+});
+
+test('new tickets are given out as the person wants it, and the week counts it', async ({
+  team,
+  openFor,
+}) => {
+  const ann = await team.join('Ann Lee', 'owner');
+  const ben = await team.join('Ben Ray');
+  await allowSibbo(ann);
+  const mailboxId = makeMailbox(ann.organizationId);
+  const make = (subject: string) => makeTicket(ann.organizationId, { mailboxId, subject });
+  const fresh = [1, 2, 3, 4].flatMap((n) => [make(`Billing ${n}`), make(`Boiler ${n}`)]);
+  fresh.push(make('Thank you'));
+  const page = await openFor(ann);
+  await page.goto('/app');
+  await page.getByRole('button', { name: 'Sibbo', exact: true }).click();
   await button(page, 'Review: Sort 9 new tickets').click();
   const plan = sheet(page).getByRole('region', { name: /^Plan for/ });
   await expect(sheet(page).getByText('9 new since last night.')).toBeVisible();
@@ -87,24 +100,33 @@ test('new tickets are given out, waiting ones answered, and the week counts it',
   await expect(change).toHaveValue('');
   await expect(plan.getByRole('heading', { name: 'Plan for 8 tickets' })).toBeVisible();
   await expect(sheet(page).getByText('One more still needs a person.')).toBeVisible();
-  await plan.getByRole('button', { name: 'Do all 8' }).click();
-  await expect(plan.getByText('8 tickets updated')).toBeVisible();
-  const holders = await Promise.all(fresh.map(async (id) => (await readTicket(page, id)).assignee));
-  expect(holders.map((holder) => holder === null)).toEqual(fresh.map((id) => id === out.id));
+  // What is unticked on a card of its own stays out, too.
+  await plan.getByRole('button', { name: 'Review one by one' }).click();
+  const another = sheet(page)
+    .getByRole('checkbox', { name: /Boiler/ })
+    .first();
+  const unticked = await another.locator('..').innerText();
+  await another.uncheck();
+  await change.fill('boiler to Ann');
+  await button(page, 'Ask Sibbo').click();
+  await plan.getByRole('button', { name: 'Do all 7' }).click();
+  await expect(plan.getByText('7 tickets updated')).toBeVisible();
+  const given = await Promise.all(fresh.map((id) => readTicket(page, id)));
+  const isOut = given.map(({ id, subject }) => id === out.id || unticked.endsWith(subject));
+  const holders = given.map(({ assignee }) => assignee);
+  expect(holders.map((holder) => holder === null)).toEqual(isOut);
   const billing = [0, 2, 4].map((place) => holders[place]?.membershipId);
   expect(billing).toEqual([ben.membershipId, ben.membershipId, ben.membershipId]);
 
   await button(page, 'Back').click();
   await button(page, 'Your week with Sibbo').click();
-  await expect(sheet(page).getByRole('row', { name: '2 replies sent 10 min' })).toBeVisible();
-  await expect(sheet(page).getByRole('row', { name: '8 tickets sorted 8 min' })).toBeVisible();
+  await expect(sheet(page).getByRole('row', { name: '7 tickets sorted 7 min' })).toBeVisible();
   await button(page, '$75.00').click();
-  await expect(sheet(page).getByText('about $22.50 of your time at $75.00 an hour')).toBeVisible();
+  await expect(sheet(page).getByText('about $8.75 of your time at $75.00 an hour')).toBeVisible();
   await expectAccessible(page);
   await button(page, 'Back').click();
   await button(page, 'What Sibbo did').click();
   const done = sheet(page).getByRole('region', { name: 'Done by Sibbo for you' });
-  await expect(done.getByText('Sent to Helen Ashworth')).toHaveCount(2);
   await done
     .getByRole('button', { name: /^Undo: .* updated$/ })
     .first()
@@ -140,6 +162,10 @@ test('what is dictated on a ticket becomes a card, and more words another one', 
   await button(page, 'Write it').click();
   await expect(sheet(page).getByRole('alert')).toBeVisible();
   await expect(card).toBeVisible();
+  // Whoever looks something up in between finds it again.
+  await button(page, 'Back').click();
+  await button(page, 'Dictate').click();
+  await expect(card.getByText('We come on Monday at nine.')).toBeVisible();
 });
 
 test('with a small model people only talk, and words without an answer come back', async ({

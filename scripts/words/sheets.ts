@@ -8,9 +8,9 @@ import { PICTURES, type Screen } from '../../tests/support/every-language/look.t
 import { quote } from './catalogues.ts';
 
 const SHEETS = `${PICTURES}/sheets`;
-/** As many as can be read when a sheet fills a screen. */
-const PHONES = { across: 5, rows: 1 };
-const WINDOWS = { across: 2, rows: 2 };
+/** So many stand beside each other, and so high a sheet becomes: what can be read when it fills a screen. */
+const ACROSS = { phone: 5, window: 2 };
+const HIGHEST = 1600;
 const HEAD = 28;
 const GAP = 8;
 
@@ -26,18 +26,15 @@ export async function makeSheets(sources: readonly Source[]): Promise<void> {
   const sheets: Promise<void>[] = [];
   for (const [kind, own] of Map.groupBy(screens, ({ width }) => (width < 600 ? 'phone' : 'window'))) {
     const chosen = worthALook(own);
-    const { across, rows } = kind === 'phone' ? PHONES : WINDOWS;
-    const many = across * rows;
-    for (let first = 0; first < chosen.length; first += many) {
-      const shown = chosen.slice(first, first + many);
-      const number = String(first / many + 1).padStart(2, '0');
+    for (const [index, shown] of sheetsOf(chosen, ACROSS[kind]).entries()) {
+      const name = `${kind}-${String(index + 1).padStart(2, '0')}`;
       const languages = ['en', ...Object.keys(shown[0]?.misfits ?? {})];
       sheets.push(
         ...languages.map((language) =>
-          drawSheet(`${SHEETS}/${kind}-${number}-${language}.jpg`, shown, language, first, across),
+          drawSheet(`${SHEETS}/${name}-${language}.jpg`, shown, language, ACROSS[kind]),
         ),
       );
-      notes.push(...shown.map((screen, index) => noteOn(screen, `${kind} ${number}, ${first + index + 1}`)));
+      notes.push(...shown.map((screen, place) => noteOn(screen, `${name}, ${place + 1}`)));
     }
     console.log(`${kind}: ${chosen.length} of ${own.length} screens show every text`);
   }
@@ -60,6 +57,24 @@ function worthALook(screens: readonly Screen[]): Screen[] {
   return chosen.toSorted((a, b) => (a.test < b.test ? -1 : 1));
 }
 
+/** Screens of one height stand together. */
+function sheetsOf(screens: readonly Screen[], across: number): Screen[][] {
+  const byHeight = screens.toSorted((a, b) => a.height - b.height);
+  const sheets: Screen[][] = [];
+  let room = 0;
+  for (let first = 0; first < byHeight.length; first += across) {
+    const row = byHeight.slice(first, first + across);
+    const height = row.at(-1)?.height ?? 0;
+    if (height > room) {
+      sheets.push([]);
+      room = HIGHEST;
+    }
+    sheets.at(-1)?.push(...row);
+    room -= height;
+  }
+  return sheets;
+}
+
 const NOTHING = { screen: {} as Screen, matters: new Set<string>() };
 
 const mattersOf = ({ keys, misfits }: Screen): string[] => [
@@ -73,7 +88,6 @@ async function drawSheet(
   path: string,
   screens: readonly Screen[],
   language: string,
-  first: number,
   across: number,
 ): Promise<void> {
   const width = Math.max(...screens.map((screen) => screen.width)) + GAP;
@@ -81,9 +95,12 @@ async function drawSheet(
   const parts = screens.flatMap((screen, index): OverlayOptions[] => {
     const left = (index % across) * width;
     const top = Math.floor(index / across) * height;
+    const input = `${PICTURES}/${screen.name}-${language}.jpg`;
+    // A run that was broken off leaves some out.
+    if (!existsSync(input)) return [];
     return [
-      { input: `${PICTURES}/${screen.name}-${language}.jpg`, left, top: top + HEAD },
-      { input: marksOn(screen, language, first + index + 1), left, top },
+      { input, left, top: top + HEAD },
+      { input: marksOn(screen, language, index + 1), left, top },
     ];
   });
   const size = {

@@ -126,6 +126,8 @@ test('erasing an organization finds its records in each table that has any', () 
     'standInCrm',
     'standInEvents',
     'standInGrants',
+    'standInReportMessages',
+    'standInReports',
     'tableChanges',
     'unreadMessages',
     'users',

@@ -23,6 +23,7 @@ import { ApiError, apiRequest, LONG_PATIENCE_MS, queryString, readList } from '#
 import { askAgain } from '#web/foundation/ask-again.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { useHasStarted } from '#web/foundation/on-demand.tsx';
+import { ticketCountsQuery } from '#web/foundation/queries.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 
 const sibboQueryKey = ['varno', 'sibbo'] as const;
@@ -100,6 +101,9 @@ const sprintQuery = queryOptions({
   gcTime: 0,
 });
 export const useInboxSprint = () => useQuery(sprintQuery);
+
+/** For whoever has just given tickets out, and is told how many are left. */
+export const refreshTicketCounts = (): Promise<void> => appQueryCache.invalidateQueries(ticketCountsQuery);
 
 const receiptQuery = queryOptions({
   queryKey: [...sibboQueryKey, 'receipt', null],

@@ -69,7 +69,8 @@ export function completedWords(reply: unknown): object {
 function workedOut({ said, working, told }: Fields): CheckedNumber | undefined {
   if (typeof said !== 'string') return undefined;
   // Some engines forget to say it.
-  const result = resultIn(typeof told === 'number' ? String(told) : textOf(told) || said.split('=')[1] || '');
+  const result =
+    typeof told === 'number' ? String(told) : resultIn(textOf(told) || said.split('=')[1] || '', said);
   return checkedNumber({ said, working: textOf(working), told: result }) ?? checkNumbers(said)[0];
 }
 

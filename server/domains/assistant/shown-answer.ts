@@ -75,7 +75,10 @@ function recordsIn(lookup: AgentLookupDone): AnswerSource[] {
     case 'crm.tasks':
       return lookup.result.data.tasks.map(({ id, title }) => record('task', id, title));
     case 'meetings.search':
-      return lookup.result.data.hits.map(({ meetingId, title }) => record('meeting', meetingId, title));
+      return lookup.result.data.hits.map(({ meetingId, title, on }) => ({
+        ...record('meeting', meetingId, title),
+        on,
+      }));
     case 'promises.open':
       return lookup.result.data.promises.map(({ id, text }) => record('promise', id, text));
     case 'files.search':

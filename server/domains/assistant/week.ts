@@ -81,8 +81,9 @@ function doneBetween({ membershipId }: Member, from: number, to: number): Done[]
   const emails = all<{ id: string; kind: ActionKind; payload: string; doneAt: string }>(
     sql`select id, kind, payload, doneAt from sibboActions where ${done} and ${isEmail} order by doneAt desc`,
   );
-  // An e-mail may have been taken back on its ticket, or no mail server took it.
+  // An e-mail may have been taken back on its ticket, or no mail server took it. An appointment stands without it.
   const sent = emails.filter((row) => {
+    if (row.kind === 'crm.appointment') return true;
     const { email } = howItStands({ ...row, membershipId });
     return email !== 'taken_back' && email !== 'failed';
   });

@@ -11,12 +11,13 @@
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { nowInMs } from '#server/core/clock.ts';
-import { all, anyOf, get, sql } from '#server/core/database.ts';
+import { all, anyOf, sql } from '#server/core/database.ts';
 import { dayAt, daysAfter, startOfDay } from '#server/core/days.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import { needToWriteIn, postText } from '#server/domains/chat/public/post-text.ts';
+import { languageOf } from '#server/domains/people/public/language.ts';
 import { needMembers } from '#server/domains/people/public/members.ts';
 import { timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
 import type { CalendarEvent } from '#shared/records/calendars.ts';
@@ -89,16 +90,13 @@ const addressesOf = (membershipIds: readonly string[]): string[] =>
 
 /** In the writer's language, with the time zone: colleagues may live by other clocks. */
 function announcement(
-  { userId }: Member,
+  { membershipId }: Member,
   { title, start, end, allDay, meet }: CalendarEvent,
   timeZone: string,
 ) {
-  const person = get<{ language: string | null }>(
-    sql`select coalesce(language, deviceLanguage) as language from users where id = ${userId}`,
-  );
   const day = { weekday: 'long', year: 'numeric', month: 'long', day: 'numeric' } as const;
   const clock = { hour: 'numeric', minute: '2-digit', timeZone, timeZoneName: 'short' } as const;
-  const format = new Intl.DateTimeFormat(person?.language ?? 'en', {
+  const format = new Intl.DateTimeFormat(languageOf(membershipId), {
     ...day,
     ...(allDay ? { timeZone: 'UTC' } : clock),
   });

@@ -249,7 +249,12 @@ function whenItEnds(row: MeetingRow): { at: string; reason: 'silence' | 'max_len
   return { ...end, lastSound: lastSoundAt(row, known) };
 }
 
+/** Part of a write. Where it was posted it stays: its tasks follow it there. */
 export function changePlace(member: Member, { id }: MeetingRow, place: SummaryPlace | null): void {
   if (place) readableConversation(place.id, member);
-  update('meetings', { placeKind: place?.kind ?? null, placeId: place?.id ?? null }, sql`id = ${id}`);
+  update(
+    'meetings',
+    { placeKind: place?.kind ?? null, placeId: place?.id ?? null },
+    sql`id = ${id} and postedAt is null`,
+  );
 }

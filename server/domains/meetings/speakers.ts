@@ -6,19 +6,23 @@
 import { openAsBlob } from 'node:fs';
 import { appendFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { all, anyOf, get, sql, update, write } from '#server/core/database.ts';
+import { all, anyOf, get, run, sql, update, whenWritten, write } from '#server/core/database.ts';
 import { runProgram } from '#server/core/files/programs.ts';
 import { withTemporaryFolder } from '#server/core/files.ts';
+import { dueJob, scheduleIn } from '#server/core/jobs.ts';
 import { note } from '#server/core/no-room.ts';
 import { SAMPLE_RATE, speakersIn, tellsSpeakersApart } from '#server/domains/voice/public/sound.ts';
 import { beginOf, inMs, type KeptPiece, soundOf } from './joined-sound.ts';
 import { type MeetingRow, rowOf, tellOfMeeting } from './meetings.ts';
 import { coveredMs, type Span } from './recorded-time.ts';
 import { SOMEBODY } from './somebody.ts';
+import { hasHostsSummary } from './summary/summarizing.ts';
 import { writeDownSoon } from './waking.ts';
 
-/** The summary waits for them, and one may take many minutes. */
+/** One may take many minutes. */
 const MOST_AT_ONCE = 3;
+/** The summary waits no longer for it: engines hang, or have much to do. */
+const SUMMARY_WAITS_MS = 5 * 60_000;
 const underway = new Map<string, Promise<void>>();
 const waiting = new Set<string>();
 
@@ -30,11 +34,29 @@ export const isToldBySpeaker = ({ id, source }: MeetingRow): boolean =>
         where meetingId = ${id} and seq > speakersTo and not sample`,
   );
 
-/** Wakes whoever writes the meeting down once it is done, or cannot be. */
+/** Part of a write. Wakes whoever writes the meeting down once it is done, or cannot be, or takes too long. */
 export function tellSpeakersApart(meetingId: string): void {
-  if (!underway.has(meetingId)) waiting.add(meetingId);
-  begin();
+  if (underway.has(meetingId) || waiting.has(meetingId)) return;
+  waiting.add(meetingId);
+  scheduleIn(goOnWithout, SUMMARY_WAITS_MS, { meetingId, upTo: lastLineOf(meetingId) });
+  whenWritten(begin);
 }
+
+const lastLineOf = (meetingId: string): number =>
+  get<{ seq: number | null }>(sql`select max(seq) as seq from meetingLines where meetingId = ${meetingId}`)
+    ?.seq ?? -1;
+
+/** Part of a write: of the lines up to this one nobody has to ask any more who said them. */
+const isAskedUpTo = (meetingId: string, line: number) =>
+  run(sql`update meetings set speakersTo = max(speakersTo, ${line}) where id = ${meetingId}`);
+
+const goOnWithout = dueJob(
+  'summary-without-speakers',
+  ({ meetingId, upTo }: { meetingId: string; upTo: number }) => {
+    isAskedUpTo(meetingId, upTo);
+    writeDownSoon(meetingId);
+  },
+);
 
 /** For the end of the server. */
 export const allToldApart = (): Promise<unknown> => Promise.all(underway.values());
@@ -44,12 +66,10 @@ function begin(): void {
   for (const meetingId of waiting) {
     if (underway.size >= MOST_AT_ONCE) return;
     waiting.delete(meetingId);
-    const last = get<{ seq: number }>(
-      sql`select max(seq) as seq from meetingLines where meetingId = ${meetingId}`,
-    );
+    const last = lastLineOf(meetingId);
     const work = tellApart(meetingId)
       .catch((error: unknown) => console.error(`Nobody knows who spoke in the meeting ${meetingId}.`, error))
-      .then(() => note(() => update('meetings', { speakersTo: last?.seq ?? -1 }, sql`id = ${meetingId}`)))
+      .then(() => note(() => isAskedUpTo(meetingId, last)))
       .finally(() => {
         underway.delete(meetingId);
         writeDownSoon(meetingId);
@@ -93,7 +113,7 @@ async function tellApart(meetingId: string): Promise<void> {
     const spoken = turns.flatMap(({ speaker, start, end }) =>
       speaker === undefined || end === undefined ? [] : { speaker, from: start * 1000, to: end * 1000 },
     );
-    write(() => keepLabels(rowOf(meetingId), labelsFor(lines, spoken)));
+    write(() => keepLabels(meetingId, labelsFor(lines, spoken)));
   });
 }
 
@@ -139,10 +159,14 @@ export function labelsFor(
   );
 }
 
-/** Part of a write. */
-function keepLabels(meeting: MeetingRow, labels: ReadonlyMap<string, readonly number[]>): void {
+/** Part of a write. Where the summary did not wait for them, it is written anew, unless it is the host's by now. */
+function keepLabels(meetingId: string, labels: ReadonlyMap<string, readonly number[]>): void {
+  const meeting = rowOf(meetingId);
   for (const [label, seqs] of labels) {
-    update('meetingLines', { label }, sql`meetingId = ${meeting.id} and seq in ${anyOf(seqs)}`);
+    update('meetingLines', { label }, sql`meetingId = ${meetingId} and seq in ${anyOf(seqs)}`);
+  }
+  if (labels.size > 0 && meeting.summaryStatus === 'draft' && !hasHostsSummary(meetingId)) {
+    update('meetings', { summaryStatus: 'pending' }, sql`id = ${meetingId}`);
   }
   tellOfMeeting(meeting);
 }

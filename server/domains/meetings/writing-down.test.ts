@@ -1,7 +1,8 @@
 import { execFileSync } from 'node:child_process';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { nowInMs } from '#server/core/clock.ts';
-import { all, sql, update, write } from '#server/core/database.ts';
+import { all, get, sql, update, write } from '#server/core/database.ts';
+import { jobs } from '#server/core/jobs.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
 import { startSpeechServer } from '#server/outside/speech/speech-server.ts';
@@ -10,6 +11,7 @@ import type { ChangedMeeting, MeetingLive } from '#shared/records/meetings.ts';
 import { rowOf } from './meetings.ts';
 import { keepPiece } from './pieces.ts';
 import { quietPlace } from './quiet-place.ts';
+import { isTellingApart } from './speakers.ts';
 import { commandIn } from './spoken-commands.ts';
 import { allWrittenDown, goOnWritingDown } from './writing-down.ts';
 
@@ -158,6 +160,31 @@ test('after the end an engine that can tells who spoke, by one recording of all 
   expect(lines).toEqual(
     tones(0, 12).map((text) => ({ text, label: isAnn(text) ? 'Speaker 1' : 'Speaker 2' })),
   );
+});
+
+test('the summary does not wait for an engine that hangs, and has its speakers once it answers', async () => {
+  const answering = Promise.withResolvers<void>();
+  settings.speech.model = 'one that hangs';
+  speech.hear((samples, rate) => hearTones(samples, rate).map((heard) => ({ ...heard, speaker: 'A' })), {
+    tellsSpeakers: true,
+    hangs: answering.promise,
+  });
+  const stopJobs = jobs.start?.();
+  const { id, press, send, live } = await begin();
+  passTime(60_000);
+  await send(1, recorded(0, 6), 6, 40);
+  await press('end');
+  await vi.waitUntil(isTellingApart, 20_000);
+  expect((await live()).summary).toBeNull();
+  passTime(5 * 60_000);
+  await vi.waitUntil(async () => (await live()).summary, 20_000);
+  answering.resolve();
+  await vi.waitUntil(async () => (await live()).summary?.revision === 1, 20_000);
+  stopJobs?.();
+  speech.hear(hearTones);
+  expect(get(sql`select distinct label from meetingLines where meetingId = ${id}`)).toEqual({
+    label: 'Speaker 1',
+  });
 });
 
 test('in a call each piece stands under the name of whoever spoke, also where two speak at once', async () => {

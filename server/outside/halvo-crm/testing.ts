@@ -50,10 +50,18 @@ export function makeCrm(name = 'Test company') {
     },
     addInvoice: (clientId: string, state: Contents['invoice']['state'] = 'overdue'): string =>
       write(() => keep('invoice', { ...sold, number: 'INV-7', state, paidMinor: 0 }, { company, clientId })),
-    /** All of it. */
-    pay: (invoiceId: string): void => {
-      const { totalMinor: paidMinor = 0 } = record('invoice', invoiceId, company) ?? {};
-      write(() => changeRecord('invoice', invoiceId, { state: 'paid', paidMinor }));
+    /** All of it, or a part. */
+    pay: (invoiceId: string, part?: number): void => {
+      const invoice = record('invoice', invoiceId, company);
+      if (!invoice?.clientId) throw new Error('There is no such invoice.');
+      const { number: invoiceNumber, currency, totalMinor, clientId } = invoice;
+      const amountMinor = part ?? totalMinor;
+      const payment = { receivedOn: now().slice(0, 10), amountMinor, currency, invoiceNumber, voided: false };
+      write(() => {
+        keep('payment', payment, { company, clientId });
+        const state = amountMinor === totalMinor ? 'paid' : invoice.state;
+        changeRecord('invoice', invoiceId, { state, paidMinor: amountMinor });
+      });
     },
     /** Switches its Halvo Qimo on. */
     addQimo: (profile: Contents['qimo']['profile']): string =>

@@ -24,13 +24,18 @@ type Listener = (
   samples: Int16Array,
   rate: number,
 ) => { text: string; start: number; end?: number; speaker?: string }[];
-type HearOptions = { tellsSpeakers?: boolean };
+type HearOptions = {
+  tellsSpeakers?: boolean;
+  /** Until then it tells nobody who spoke. */
+  hangs?: Promise<unknown>;
+};
 
 /** Engines need a moment; so does this one where a test wants to look at what happens meanwhile. */
 export async function startSpeechServer(waitMs = 0): Promise<SpeechServer> {
   const asked: SpeechServer['asked'] = [];
   let heard: string | null | Listener = 'the quay is here';
   let tellsSpeakers = false;
+  let hangs: HearOptions['hangs'];
   const server = createServer((request, response) => {
     const answer = (status: number, body: object) => {
       response.writeHead(status, { 'content-type': 'application/json' });
@@ -45,6 +50,7 @@ export async function startSpeechServer(waitMs = 0): Promise<SpeechServer> {
       }
       asked.push(told);
       await setTimeout(waitMs);
+      if (response === 'diarized_json') await hangs;
       const isRight = request.url === '/v1/audio/transcriptions' && form.bytes > 0 && heard !== null;
       if (typeof heard !== 'function') {
         answer(isRight ? 200 : 400, { text: heard });
@@ -66,6 +72,7 @@ export async function startSpeechServer(waitMs = 0): Promise<SpeechServer> {
     hear: (what, options) => {
       heard = what;
       tellsSpeakers = options?.tellsSpeakers ?? false;
+      hangs = options?.hangs;
     },
     stop: async () => {
       server.closeAllConnections();

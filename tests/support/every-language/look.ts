@@ -1,7 +1,8 @@
 /**
  * Every screen in every language, without a test of its own: where a test checks a screen with `expectAccessible`, its
  * texts are exchanged for those of other languages, measured, photographed and put back. This happens only while
- * VARNO_LANGUAGES names languages ("de ar"); `npm run words -- sheets` puts the pictures together.
+ * VARNO_LANGUAGES names languages ("de ar"); `npm run words -- sheets` puts the pictures together. With "en" alone it
+ * takes none, and notes which texts the tests show.
  */
 import { createHash } from 'node:crypto';
 import { appendFileSync, mkdirSync, writeFileSync } from 'node:fs';
@@ -28,13 +29,16 @@ export type Screen = {
   misfits: Record<string, Misfit[]>;
 };
 
-const languages = (process.env.VARNO_LANGUAGES ?? '').split(/[\s,]+/).filter(isLanguage);
+const wishes = (process.env.VARNO_LANGUAGES ?? '').split(/[\s,]+/).filter(isLanguage);
+const languages = wishes.filter((code) => code !== 'en');
 const wordsIn = Object.fromEntries(['en' as const, ...languages].map((code) => [code, wordsOf(code)]));
 const PHONE = { width: 390, height: 844 };
+/** Of a page that goes on below its window, so much more is looked at. */
+const MOST_BELOW = 1200;
 
 /** Has all pages of this browser number their texts. */
 export function numberTexts(browser: Browser): void {
-  if (languages.length === 0) return;
+  if (wishes.length === 0) return;
   mkdirSync(PICTURES, { recursive: true });
   const told = new Set<string>();
   const newContext = browser.newContext.bind(browser);
@@ -50,6 +54,8 @@ export function numberTexts(browser: Browser): void {
   };
 }
 
+/** Texts by the width of their screen: where all have been seen before, there is nothing new to look at. */
+const photographed = new Set<string>();
 const screensOfTest = new Map<string, number>();
 
 /** Photographs what the page shows now, as wide as it is and as on a phone. */
@@ -63,28 +69,31 @@ export async function lookAtLanguages(page: Page): Promise<void> {
   for (const size of own.width > PHONE.width ? [own, PHONE] : [own]) {
     if (size !== own) await page.setViewportSize(size);
     await settle(page);
+    const height = size.height + Math.min(await page.evaluate(outOfSight), MOST_BELOW);
+    if (height > size.height) await page.setViewportSize({ ...size, height });
     const frames = await framesWithTexts(page);
-    if (frames.length === 0) break;
+    const found = await Promise.all(frames.map((frame) => frame.evaluate(findTexts)));
+    const keys = found.flatMap(({ marked, said }) => keysIn(marked, said));
+    const news = keys.filter((key) => !photographed.has(`${size.width} ${key}`));
+    if (news.length === 0) continue;
+    for (const key of news) photographed.add(`${size.width} ${key}`);
     const screen: Screen = {
       name: `${id}-${number}-${size.width}`,
       test: titlePath.join(' › '),
       path: new URL(page.url()).pathname,
-      ...size,
-      keys: [],
-      bare: [],
+      width: size.width,
+      height,
+      keys,
+      bare: found.flatMap(({ bare }) => bare),
       misfits: {},
     };
     const usual = new Set<string>();
     for (const language of ['en' as const, ...languages]) {
       for (const frame of frames) {
-        const { marked, said, bare } = await frame.evaluate(findTexts);
+        const { marked, said } = await frame.evaluate(findTexts);
         const texts: Record<string, string> = Object.fromEntries(
           marked.map((text) => [text, inLanguage(text, said, language)]),
         );
-        if (language === 'en') {
-          screen.keys.push(...keysIn(marked, said));
-          screen.bare.push(...bare);
-        }
         await frame.evaluate(showTexts, { lang: language, dir: writingDirection(language), texts });
       }
       await settle(page);
@@ -113,6 +122,17 @@ async function framesWithTexts(page: Page): Promise<Frame[]> {
   );
   return notes.flat();
 }
+
+/** How much higher the window has to be for the whole page, or the whole dialog. */
+const outOfSight = () =>
+  Math.max(
+    ...[document.documentElement, ...document.querySelectorAll('[role="dialog"], [role="dialog"] *')].map(
+      (element) =>
+        element === document.documentElement || /auto|scroll/.test(getComputedStyle(element).overflowY)
+          ? element.scrollHeight - element.clientHeight
+          : 0,
+    ),
+  );
 
 /** Until what moves has come to rest, such as a menu that follows its button. */
 const settle = (page: Page) =>

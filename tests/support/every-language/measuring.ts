@@ -82,16 +82,23 @@ export function findMisfits(): Misfit[] {
       );
     });
     if (cutter) add('cut', line);
-    const holder = around.find((one) => isPainted(getComputedStyle(one)));
-    const edge = holder?.getBoundingClientRect();
-    const sticksOut =
-      edge &&
-      (seen.left < edge.left - 1 ||
-        seen.right > edge.right + 1 ||
-        seen.top < edge.top - 3 ||
-        seen.bottom > edge.bottom + 3);
+    // The text out of its button, or the button out of its panel.
+    const boxes = around.filter((one) => isPainted(getComputedStyle(one))).slice(0, 2);
+    const edges = [seen, ...boxes.map((one) => one.getBoundingClientRect())];
+    const sticksOut = edges.some((inner, place) => {
+      const outer = edges[place + 1];
+      if (!outer || getComputedStyle(boxes[place - 1] ?? element).position === 'absolute') return false;
+      return (
+        inner.left < outer.left - 1 ||
+        inner.right > outer.right + 1 ||
+        inner.top < outer.top - 3 ||
+        inner.bottom > outer.bottom + 3
+      );
+    });
     if (sticksOut || seen.left < -1 || seen.right > innerWidth + 1) add('out', line);
-    if (rows > 1 && element.closest('button, [role=tab], [role=button], summary')) add('broken', line);
+    // Buttons as large as a card have lines of their own.
+    const button = element.closest<HTMLElement>('button, [role=tab], [role=button], summary');
+    if (rows > 1 && button && button.offsetHeight < 60) add('broken', line);
   }
 
   const pen = new OffscreenCanvas(1, 1).getContext('2d');
@@ -105,6 +112,17 @@ export function findMisfits(): Misfit[] {
     misfits.push({
       kind: 'cut',
       text: box.placeholder,
+      place: `placeholder ${numberOf(box)}`,
+      box: [x, y, width, height],
+    });
+  }
+
+  for (const box of document.querySelectorAll('textarea:placeholder-shown')) {
+    if (!box.checkVisibility() || box.scrollHeight <= box.clientHeight + 2) continue;
+    const { x, y, width, height } = box.getBoundingClientRect();
+    misfits.push({
+      kind: 'cut',
+      text: box.getAttribute('placeholder') ?? '',
       place: `placeholder ${numberOf(box)}`,
       box: [x, y, width, height],
     });

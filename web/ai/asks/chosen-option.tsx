@@ -11,7 +11,7 @@ import { translate } from '#web/foundation/words.ts';
 import style from './ask.module.css';
 import { type AskSession, type AskState, tickedTickets } from './ask-session.ts';
 import { AskOwnersFinder } from './owners-finder.tsx';
-import { alreadyDoneText, quoteInstruction } from './phrases.ts';
+import { alreadyDoneText, optionText, quoteInstruction } from './phrases.ts';
 import { AskQuickActions, askStep } from './quick-actions.tsx';
 import { AskTicketRow } from './ticket-row.tsx';
 import { toggled } from './toggled.ts';
@@ -29,7 +29,7 @@ export function ChosenOption({ session, state }: ChosenOptionProps) {
     <div className={style.status}>
       {answer?.kind !== 'do' && (
         <p className={style.understood}>
-          <b dir="auto">{option.label}</b>
+          <b dir="auto">{optionText(option)}</b>
         </p>
       )}
       {!(isConsentOpen && needsQimoConsent(error)) && <ErrorNotice error={error} />}

@@ -2,7 +2,7 @@ import { ChevronRight } from 'lucide-react';
 import type { AskOption } from '#shared/records/qimo-asks.ts';
 import { translate } from '#web/foundation/words.ts';
 import style from './ask.module.css';
-import { askTicketCount } from './phrases.ts';
+import { askTicketCount, optionText } from './phrases.ts';
 
 /** As many as have a key of their own. */
 export const MOST_KEYS = 4;
@@ -28,7 +28,7 @@ export function AskOptionList({ title, options, current, onPick }: AskOptionList
           onClick={() => onPick(option)}
         >
           {place < MOST_KEYS && <kbd>{place + 1}</kbd>}
-          <span dir="auto">{option.label}</span>
+          <span dir="auto">{optionText(option)}</span>
           <small>{countOf(option)}</small>
           <ChevronRight className="icon-flip" />
         </button>

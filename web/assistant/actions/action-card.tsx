@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { CircleAlert, CircleCheck, ExternalLink, LockKeyhole, Paperclip } from 'lucide-react';
-import { type ReactNode, type RefObject, useEffect, useEffectEvent, useId, useRef, useState } from 'react';
+import { type ReactNode, type RefObject, useEffect, useEffectEvent, useId, useRef } from 'react';
 import { Link } from 'react-router';
 import type { ActionCard as Card, SibboAction, SkippedByAction } from '#shared/records/sibbo.ts';
 import { useSecondsUntil } from '#web/foundation/countdown.tsx';
@@ -17,6 +17,7 @@ import { actionOnItsWayQuery, confirmAction, dismissAction, editAction } from '.
 import style from './actions.module.css';
 import { ActionCardBody } from './card-body.tsx';
 import { UnsentWords, UnusedWords, unsavedWords, useUnusedWords } from './left-words.tsx';
+import { untickedOn } from './unticked.ts';
 import {
   type OnChanged,
   useActionDoneToast,
@@ -69,6 +70,7 @@ export function ActionCard({ action, ...card }: ActionCardProps) {
       {status === 'undone' && (
         <>
           <Title id={titleId} card={action.card} />
+          <Which card={action.card} />
           <p role="status" className={style.status}>
             {translate('Undone')}
           </p>
@@ -80,6 +82,7 @@ export function ActionCard({ action, ...card }: ActionCardProps) {
       {status === 'failed' && (
         <>
           <Title id={titleId} card={action.card} />
+          <Which card={action.card} />
           <p role="alert" className={style.failure}>
             {actionFailureText(action.failure, action.card)}
           </p>
@@ -123,12 +126,16 @@ const Title = ({ id, card, children }: { id: string; card: Card; children?: Reac
   </header>
 );
 
+/** All cards for tasks have one title, and several may stand below each other. */
+const Which = ({ card }: { card: Card }) => card.kind === 'crm.task' && <p dir="auto">{card.title}</p>;
+
 type PartProps = ActionCardProps & { titleId: string };
 
 function ProposedCard({ action, onChanged, busy, onRewrite, lock, titleId }: PartProps) {
   const { id, kind, card } = action;
   const me = useMe().me.membership?.id;
-  const [out, setOut] = useState<ReadonlySet<string>>(new Set());
+  const unticked = untickedOn(id);
+  const out = useStore(unticked);
   const unsaved = unsavedWords(id);
   const { text } = useStore(unsaved);
   const editable = actionEditableField(card);
@@ -173,7 +180,7 @@ function ProposedCard({ action, onChanged, busy, onRewrite, lock, titleId }: Par
   const toggle = (ticketId: string) => {
     const next = new Set(out);
     if (!next.delete(ticketId)) next.add(ticketId);
-    setOut(next);
+    unticked.set(next);
   };
   const shown: Card = card.kind === 'ticket.update' && left?.length ? { ...card, tickets: left } : card;
   const hasNone = left?.length === 0;
@@ -279,6 +286,7 @@ function DoneCard({ action, onChanged, onLeave, titleId }: PartProps) {
   return (
     <>
       <Title id={titleId} card={card} />
+      <Which card={card} />
       <DoneLine action={action} />
       <SkippedList skipped={result?.skipped} />
       <ErrorNotice error={undoing.error} />
@@ -333,12 +341,16 @@ function DoneLine({ action }: { action: SibboAction }) {
   const seconds = useSecondsUntil(Date.parse(sendsAt ?? ''), email === 'waiting');
   if (email === 'taken_back' || email === 'failed') {
     return (
-      <p role="status" className={style.failure}>
-        <CircleAlert />
-        {email === 'failed'
-          ? translate('The email was not sent')
-          : translate('Not sent: it was taken back before it went.')}
-      </p>
+      <>
+        {/* What was booked stands, whatever became of the reply. */}
+        {action.kind === 'crm.appointment' && <DoneWords action={action} />}
+        <p role="status" className={style.failure}>
+          <CircleAlert />
+          {email === 'failed'
+            ? translate('The email was not sent')
+            : translate('Not sent: it was taken back before it went.')}
+        </p>
+      </>
     );
   }
   if (email === 'waiting') {
@@ -349,13 +361,15 @@ function DoneLine({ action }: { action: SibboAction }) {
       </p>
     );
   }
-  return (
-    <p role="status" className={style.status}>
-      <CircleCheck />
-      <span>{actionDoneWords(action)}</span>
-    </p>
-  );
+  return <DoneWords action={action} />;
 }
+
+const DoneWords = ({ action }: { action: SibboAction }) => (
+  <p role="status" className={style.status}>
+    <CircleCheck />
+    <span>{actionDoneWords(action)}</span>
+  </p>
+);
 
 /** What stayed as it was, and why. */
 export function SkippedList({ skipped }: { skipped: readonly SkippedByAction[] | undefined }) {

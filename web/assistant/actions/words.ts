@@ -85,9 +85,12 @@ const kinds: { [Kind in ActionKind]: KindWords<Kind> } = {
   'crm.appointment': {
     title: ({ reply }) => (reply ? translate('Book in Halvo CRM and reply') : translate('Book in Halvo CRM')),
     button: ({ reply }) => (reply ? translate('Book and reply') : translate('Book')),
-    done: ({ reply, start }) => {
+    done: ({ reply, start }, { email }) => {
       const when = shortDateTime(start);
-      return reply ? translate('Booked {when} · reply sent', { when }) : translate('Booked {when}', { when });
+      const isSent = reply && email !== 'taken_back' && email !== 'failed';
+      return isSent
+        ? translate('Booked {when} · reply sent', { when })
+        : translate('Booked {when}', { when });
     },
     permission: CRM,
     editable: ({ reply }) => reply && { text: reply.body, field: 'message', most: limits.body },

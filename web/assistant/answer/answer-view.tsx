@@ -1,6 +1,7 @@
 import { Fragment } from 'react';
 import { Link } from 'react-router';
-import type { SibboAction, SibboAnswer } from '#shared/records/sibbo.ts';
+import type { AnswerSource, SibboAction, SibboAnswer } from '#shared/records/sibbo.ts';
+import { atNoon, dayWithoutYear } from '#web/foundation/format.ts';
 import text from '#web/foundation/look/text.module.css';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -44,15 +45,15 @@ export function AnswerView({ result, latest, busy, onAsk, onRewrite, onChanged, 
       {sources.length > 0 && (
         <p className={style.sources}>
           {translate('From:')}{' '}
-          {sources.map(({ id, label, url }, place) => (
-            <Fragment key={id}>
+          {sources.map((source, place) => (
+            <Fragment key={source.id}>
               {place > 0 && ' · '}
-              {url ? (
-                <Link to={url} className={text.link} onClick={onLeave} dir="auto">
-                  {label}
+              {source.url ? (
+                <Link to={source.url} className={text.link} onClick={onLeave} dir="auto">
+                  {labelOf(source)}
                 </Link>
               ) : (
-                <span dir="auto">{label}</span>
+                <span dir="auto">{labelOf(source)}</span>
               )}
             </Fragment>
           ))}
@@ -62,3 +63,6 @@ export function AnswerView({ result, latest, busy, onAsk, onRewrite, onChanged, 
     </div>
   );
 }
+
+const labelOf = ({ label, on }: AnswerSource): string =>
+  on ? translate('Meeting on {day}', { day: dayWithoutYear(atNoon(on)) }) : label;

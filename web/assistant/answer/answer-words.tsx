@@ -17,9 +17,9 @@ export const AnswerWords = ({ answer: { sample, text: said, ideas, numbers } }: 
       <ol aria-label={translate('Ideas')} className={style.ideas}>
         {ideas.slice(0, 3).map(({ title, detail }, place) => (
           // oxlint-disable-next-line react/no-array-index-key -- two may have the same title
-          <li key={place} dir="auto">
-            <b>{title}</b>
-            <p>{detail}</p>
+          <li key={place}>
+            <b dir="auto">{title}</b>
+            <p dir="auto">{detail}</p>
           </li>
         ))}
       </ol>
@@ -49,14 +49,14 @@ const Numbers = ({ numbers }: Pick<Words, 'numbers'>) => (
       <li key={place} data-right={ok}>
         {ok ? <Check /> : <X />}
         <dl>
-          <dt className={text.hidden}>{translate('You said')}</dt>
+          <dt>{translate('You said')}</dt>
           <dd>
             <span dir="auto">{said}</span>
             <span className={text.hidden}>{ok ? translate(', right') : translate(', not quite')}</span>
           </dd>
-          <dt className={text.hidden}>{translate('Working')}</dt>
+          <dt>{translate('Working')}</dt>
           <dd dir="auto">{working}</dd>
-          <dt className={text.hidden}>{translate('Answer')}</dt>
+          <dt>{translate('Answer')}</dt>
           <dd dir="auto">
             <b>{answer}</b>
           </dd>

@@ -3,6 +3,7 @@ import type { SibboAction } from '#shared/records/sibbo.ts';
 import { clockIn, listText } from '#web/foundation/format.ts';
 import text from '#web/foundation/look/text.module.css';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate, withDots } from '#web/foundation/words.ts';
 import { editAction } from '../queries.ts';
 import type { CardProps } from './card-props.ts';
@@ -28,6 +29,7 @@ export function FreeTimeCard({ card, actions, busy, onAsk, onChanged }: CardProp
     mutationFn: (at: string) => editAction(appointment?.id ?? '', { at }),
     onSuccess: onChanged,
   });
+  const keepFocus = useFocusBack(moving.isPending);
   const clock = clockIn(timeZone);
   const others = people.filter(({ me }) => !me);
   const together =
@@ -61,11 +63,13 @@ export function FreeTimeCard({ card, actions, busy, onAsk, onChanged }: CardProp
                     pressed={appointment && Date.parse(slot.start) === Date.parse(start ?? '')}
                     disabled={appointment ? moving.isPending : busy}
                     onClick={() => {
-                      if (appointment) moving.mutate(slot.start);
-                      else
-                        onAsk(
-                          translate('Book {when}', { when: translate('{day} at {time}', { day, time }) }),
-                        );
+                      if (!appointment) {
+                        const when = translate('{day} at {time}', { day, time });
+                        onAsk(translate('Book {when}', { when }));
+                        return;
+                      }
+                      keepFocus();
+                      moving.mutate(slot.start);
                     }}
                   >
                     {time}

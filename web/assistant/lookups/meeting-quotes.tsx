@@ -24,12 +24,12 @@ export function MeetingQuotes(found: MeetingQuotesProps) {
   return (
     <section className={style.card}>
       <ol aria-label={translate('Where this came from')} className={style.quotes}>
-        {quotes.map(({ meetingId, on, minute, title, who, text: said }, place) => {
+        {quotes.map(({ meetingId, on, minute, who, text: said }, place) => {
           const day = dayWithoutYear(atNoon(on));
           return (
             // oxlint-disable-next-line react/no-array-index-key -- the same words may have been found twice
             <li key={`${meetingId}${place}`}>
-              <b>{minute ? translate('{day} · {time}', { day, time: minute }) : day}</b> {title}
+              <b>{minute ? translate('{day} · {time}', { day, time: minute }) : day}</b>
               <p dir="auto">{who ? translate('{who}: “{text}”', { who, text: said }) : said}</p>
             </li>
           );

@@ -1,7 +1,10 @@
 import { useState } from 'react';
 import { unsentKeys, unsentStore } from '#web/foundation/device/unsent.ts';
 import { useMe } from '#web/foundation/me.tsx';
-import { useStore } from '#web/foundation/store.ts';
+import { createStore, useStore } from '#web/foundation/store.ts';
+
+/** Rises with each row that nobody is changing any more. */
+const ended = createStore(0);
 
 /**
  * Whether a row is being changed, and into what. The device knows until it is saved, so whoever looks at another tab in between
@@ -25,12 +28,14 @@ export function useRowEdit<Fields extends object>(row: string, start: Fields) {
     end: () => {
       setFocus('button');
       store.set({ fields: null });
+      ended.set((count) => count + 1);
     },
   };
 }
 
 /** The rows of a kind that the person is changing: their ids. Some may have gone elsewhere since. */
 export function useRowsInEdit(kind: string): string[] {
+  useStore(ended);
   const writer = useMe().me.membership?.id ?? '';
   const [begin, end] = [`memory.${kind}.`, `.${writer}`];
   return unsentKeys(begin).flatMap((key) => (key.endsWith(end) ? key.slice(begin.length, -end.length) : []));

@@ -1,8 +1,9 @@
 import { useMutation } from '@tanstack/react-query';
-import { useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useId, useRef, useState } from 'react';
 import type { SibboAction, SibboAnswer } from '#shared/records/sibbo.ts';
 import { DICTATE_TARGETS, type DictateTarget, sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
 import { type Word, wordKey } from '#shared/words.ts';
+import { wasRefused } from '#web/foundation/api.ts';
 import { unsentStore } from '#web/foundation/device/unsent.ts';
 import { VoiceTextField } from '#web/foundation/dictation/voice-text-field.tsx';
 import text from '#web/foundation/look/text.module.css';
@@ -15,6 +16,7 @@ import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { knownTicketNumber } from '#web/tickets/public/ticket.ts';
 import { AnswerView } from '../answer/answer-view.tsx';
+import { readAction } from '../queries.ts';
 import { askTask, type TaskQuestion } from './asking.ts';
 import type { TaskProps } from './task.ts';
 import { TaskFrame, useTellRunning } from './task-frame.tsx';
@@ -27,62 +29,101 @@ const dictateKindLabel: Record<DictateTarget, Word> = {
   email: wordKey('New email'),
 };
 
-type Written = { words: string; answer: SibboAnswer };
+type Written = { words: string; kind: DictateTarget; answer: SibboAnswer };
+/** Of the last words, the device keeps the cards, too: whoever looks something up in between finds them again. */
+type Said = { text: string; last: Written | null };
+
+/** `typed`: what the box said, where the question comes from there. */
+type Asked = TaskQuestion & { words: string; dictate: DictateTarget; typed: string | null };
+
+const isWaiting = (last: Written | null) =>
+  last?.answer.actions.some(({ status }) => status === 'proposed') ?? false;
 
 /** What somebody says in their own words becomes a reply, a note, a task or an e-mail. */
 export function DictateScreen({ ticketId, onBack, onLeave, onRunning, onRecording }: TaskProps) {
   const writer = useMe().me.membership?.id ?? '';
-  const said = unsentStore(`sibbo-dictate.${ticketId ?? ''}.${writer}`, { text: '' });
-  const { text: typed } = useStore(said);
+  const said = unsentStore<Said>(`sibbo-dictate.${ticketId ?? ''}.${writer}`, { text: '', last: null });
+  const { text: typed, last } = useStore(said);
   const offered: readonly DictateTarget[] = ticketId
     ? DICTATE_TARGETS
     : DICTATE_TARGETS.filter((one) => one !== 'reply');
-  const [chosen, setChosen] = useState<DictateTarget>('reply');
+  const [chosen, setChosen] = useState<DictateTarget>(last?.kind ?? 'reply');
   const kind = offered.includes(chosen) ? chosen : (offered[0] ?? 'task');
-  const [last, setLast] = useState<Written | null>(null);
   const [isMore, setMore] = useState(false);
   const box = useRef<HTMLTextAreaElement>(null);
+  const saidId = useId();
+  const written = useRef<HTMLElement>(null);
+  const changeActions = (change: (action: SibboAction) => SibboAction | readonly SibboAction[]) =>
+    said.set((now) => {
+      if (!now.last) return now;
+      const actions = now.last.answer.actions.flatMap(change);
+      return { ...now, last: { ...now.last, answer: { ...now.last.answer, actions } } };
+    });
+  const take = (changed: SibboAction) =>
+    changeActions((action) => (action.id === changed.id ? changed : action));
+  const comeBack = useEffectEvent(() => {
+    // They may have been pressed elsewhere since.
+    for (const action of last?.answer.actions ?? []) {
+      readAction(action.id).then(take, (error) => {
+        if (wasRefused(error)) take({ ...action, status: 'expired' });
+      });
+    }
+  });
+  useEffect(() => {
+    comeBack();
+    return () => said.set((now) => (isWaiting(now.last) ? now : { ...now, last: null }));
+  }, [said]);
 
   const writing = useMutation({
-    mutationFn: (question: TaskQuestion & { words: string }) => askTask(question),
-    onSuccess: (answer, { words }) => {
-      setLast({ words, answer });
+    mutationFn: (question: Asked) => askTask(writer, question),
+    // Also when the person has left the screen.
+    onSuccess: (answer, { words, dictate, typed: used }) => {
+      // What was said meanwhile stays, and so do words that nothing came of.
+      said.set(({ text: now }) => ({
+        text: answer.actions.length > 0 && now.trim() === used ? '' : now,
+        last: { words, kind: dictate, answer },
+      }));
       setMore(false);
     },
   });
   const rewriting = useMutation({
     mutationFn: ({ id }: SibboAction) =>
-      askTask({
+      askTask(writer, {
         ask: 'dictate',
         words: translate('Make it shorter'),
         ticketId,
         dictate: kind,
         insteadOf: id,
       }),
-    onSuccess: (answer, { id }) =>
-      setLast(
-        (old) =>
-          old && {
-            ...old,
-            answer: {
-              ...old.answer,
-              missing: answer.missing,
-              actions: old.answer.actions.flatMap((action) =>
-                // Without new words the old ones stay.
-                action.id === id && answer.actions.length > 0 ? answer.actions : action,
-              ),
-            },
-          },
-      ),
+    onSuccess: (answer, { id }) => {
+      // Without new words the old ones stay.
+      changeActions((action) => (action.id === id && answer.actions.length > 0 ? answer.actions : action));
+      said.set(({ last: now, ...more }) => ({
+        ...more,
+        last: now && { ...now, answer: { ...now.answer, missing: answer.missing } },
+      }));
+    },
   });
   const isBusy = writing.isPending || rewriting.isPending;
   useTellRunning(isBusy, onRunning);
+  useEffect(() => {
+    // The button that was pressed is off now.
+    if (isBusy || !writing.isSuccess || document.activeElement !== document.body) return;
+    written.current?.focus({ preventScroll: true });
+  }, [isBusy, writing.isSuccess]);
   const keepFocus = useFocusBack(isBusy);
-  const writeUp = (words: string, isInstead: boolean, then?: () => void) => {
+  const writeUp = (words: string, isInstead: boolean, isTyped: boolean) => {
     const replaces = isInstead ? (last?.answer.actions.map(({ id }) => id) ?? []) : [];
     keepFocus();
     rewriting.reset();
-    writing.mutate({ ask: 'dictate', words, ticketId, dictate: kind, replaces }, { onSuccess: then });
+    writing.mutate({
+      ask: 'dictate',
+      words,
+      ticketId,
+      dictate: kind,
+      replaces,
+      typed: isTyped ? fresh : null,
+    });
   };
   const fresh = typed.trim();
   const number = ticketId && knownTicketNumber(ticketId);
@@ -106,10 +147,7 @@ export function DictateScreen({ ticketId, onBack, onLeave, onRunning, onRecordin
             event.preventDefault();
             if (isBusy || fresh === '') return;
             const isAdded = isMore && last !== null;
-            writeUp(isAdded ? `${last.words} ${fresh}` : fresh, isAdded, () =>
-              // What was said meanwhile stays.
-              said.set((now) => (now.text.trim() === fresh ? { text: '' } : now)),
-            );
+            writeUp(isAdded ? `${last.words} ${fresh}` : fresh, isAdded, true);
           }}
         >
           <VoiceTextField
@@ -120,7 +158,7 @@ export function DictateScreen({ ticketId, onBack, onLeave, onRunning, onRecordin
             label={translate('Say it your way')}
             hint={translate('Ramble. Sibbo writes it properly.')}
             value={typed}
-            onChange={(next) => said.set({ text: next })}
+            onChange={(next) => said.set((now) => ({ ...now, text: next }))}
             onRecording={onRecording}
             beside={
               <Button type="submit" size="sm" busy={isBusy} disabled={fresh === ''}>
@@ -132,36 +170,33 @@ export function DictateScreen({ ticketId, onBack, onLeave, onRunning, onRecordin
       </div>
       <ErrorNotice error={writing.error ?? rewriting.error} />
       {last && (
-        <div inert={isBusy} className={style.written}>
+        <section
+          ref={written}
+          tabIndex={-1}
+          aria-labelledby={saidId}
+          inert={isBusy}
+          className={style.written}
+        >
           <div>
-            <p className={text.muted}>{translate('You said:')}</p>
+            <p id={saidId} className={text.muted}>
+              {translate('You said:')}
+            </p>
             <blockquote>
               <p dir="auto">{last.words}</p>
             </blockquote>
           </div>
-          <p>{translate('Here it is, in your usual tone.')}</p>
+          {last.answer.actions.length > 0 && <p>{translate('Here it is, in your usual tone.')}</p>}
           <AnswerView
             result={last.answer}
             latest
             busy={isBusy}
-            onAsk={(asked) => asked.trim() && writeUp(`${last.words} ${asked.trim()}`, true)}
+            onAsk={(asked) => asked.trim() && writeUp(`${last.words} ${asked.trim()}`, true, false)}
             onRewrite={(action) => {
               keepFocus();
               writing.reset();
               rewriting.mutate(action);
             }}
-            onChanged={(changed) =>
-              setLast(
-                (old) =>
-                  old && {
-                    ...old,
-                    answer: {
-                      ...old.answer,
-                      actions: old.answer.actions.map((one) => (one.id === changed.id ? changed : one)),
-                    },
-                  },
-              )
-            }
+            onChanged={take}
             onLeave={onLeave}
           />
           <Button
@@ -169,13 +204,15 @@ export function DictateScreen({ ticketId, onBack, onLeave, onRunning, onRecordin
             variant="secondary"
             disabled={isBusy}
             onClick={() => {
+              // They go along by themselves.
+              said.set((now) => (now.text.trim() === last.words ? { ...now, text: '' } : now));
               setMore(true);
               requestAnimationFrame(() => box.current?.focus());
             }}
           >
             {translate('Say more')}
           </Button>
-        </div>
+        </section>
       )}
     </TaskFrame>
   );

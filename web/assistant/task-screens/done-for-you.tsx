@@ -8,6 +8,7 @@ import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
+import { UnsentWords } from '../actions/left-words.tsx';
 import { useUndo } from '../actions/use-actions.tsx';
 import { actionDoneWords } from '../actions/words.ts';
 import { useAgentActivity } from '../queries.ts';
@@ -17,7 +18,7 @@ import style from './task-screens.module.css';
 import { doneWhenLabel, minutesText } from './week-words.ts';
 
 /** All that Sibbo did when the person pressed its cards, with the way back where there is one. */
-export function DoneForYouScreen({ onBack }: TaskProps) {
+export function DoneForYouScreen({ onBack, onLeave }: TaskProps) {
   const { data: actions, error } = useAgentActivity();
   const [undone, setUndone] = useState<ReadonlySet<string>>(new Set());
   const undo = useUndo(() => {});
@@ -38,6 +39,7 @@ export function DoneForYouScreen({ onBack }: TaskProps) {
               key={action.id}
               action={action}
               isUndone={undone.has(action.id)}
+              onLeave={onLeave}
               busy={undoing.isPending && undoing.variables === action.id}
               onUndo={() => {
                 keepFocus();
@@ -51,15 +53,19 @@ export function DoneForYouScreen({ onBack }: TaskProps) {
   );
 }
 
-type DoneRowProps = { action: SibboAction; isUndone: boolean; busy: boolean; onUndo: () => void };
+type DoneRowProps = { action: SibboAction; isUndone: boolean; busy: boolean; onUndo: () => void } & Pick<
+  TaskProps,
+  'onLeave'
+>;
 
-function DoneRow({ action, busy, onUndo, ...row }: DoneRowProps) {
+function DoneRow({ action, busy, onUndo, onLeave, ...row }: DoneRowProps) {
   const { status, result, doneAt, createdAt, undoUntil, minutesSaved } = action;
-  // An e-mail may also have been taken back on its ticket.
-  const isUndone = row.isUndone || status === 'undone' || result?.email === 'taken_back';
-  const hasFailed = result?.email === 'failed';
+  // An e-mail may also have been taken back on its ticket. What was booked with it stands.
+  const email = action.kind === 'crm.appointment' ? undefined : result?.email;
+  const isUndone = row.isUndone || status === 'undone' || email === 'taken_back';
+  const hasFailed = email === 'failed';
   const left = useSecondsUntil(Date.parse(undoUntil ?? ''), result?.email === 'waiting');
-  const isUndoable = !isUndone && left > 0;
+  const isUndoable = !isUndone && result?.email !== 'taken_back' && left > 0;
   const words = hasFailed ? translate('The email was not sent') : actionDoneWords(action);
   return (
     <li>
@@ -68,6 +74,7 @@ function DoneRow({ action, busy, onUndo, ...row }: DoneRowProps) {
           {words}
         </p>
         <time dateTime={doneAt ?? createdAt}>{doneWhenLabel(doneAt ?? createdAt)}</time>
+        {row.isUndone && <UnsentWords action={action} onLeave={onLeave} />}
       </div>
       {isUndone ? (
         <b>{translate('Undone')}</b>

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import type { InboxSprint } from '#shared/records/sibbo.ts';
 import { useMe } from '#web/foundation/me.tsx';
 import { useStore } from '#web/foundation/store.ts';
@@ -21,7 +21,8 @@ export function InboxSprintScreen({ onBack, onLeave, onRunning }: TaskProps) {
   // What comes or goes meanwhile changes no place in the row.
   const [tickets, setTickets] = useState<InboxSprint['tickets'] | null>(null);
   if (data && !tickets) setTickets(data.tickets);
-  const [sprint] = useState(createSprint);
+  const asker = useMe().me.membership?.id ?? '';
+  const [sprint] = useState(() => createSprint(asker));
   const { place, drafts } = useStore(sprint.state);
   const n = tickets?.length ?? 0;
   const current = tickets?.[place];
@@ -61,9 +62,14 @@ export function InboxSprintScreen({ onBack, onLeave, onRunning }: TaskProps) {
 function InboxZero() {
   const { outfit } = useMascotOutfit(useMe().me.user.id);
   const isCalm = useSibboCalm();
-  useEffect(cheerMascot, []);
+  const end = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    cheerMascot();
+    // The button that was pressed has gone with the last card.
+    end.current?.focus({ preventScroll: true });
+  }, []);
   return (
-    <div role="status" className={style.zero}>
+    <div ref={end} tabIndex={-1} role="status" className={style.zero}>
       <SibboFigure face="happy" size={96} outfit={outfit} still={isCalm} />
       <p>{translate('Inbox zero. You did it!')}</p>
     </div>

@@ -14,10 +14,12 @@ import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { BulkTicketPlan } from '../actions/bulk-ticket-plan.tsx';
+import { untickedOn } from '../actions/unticked.ts';
 import type { OnChanged } from '../actions/use-actions.tsx';
 import { actionFailureText } from '../actions/words.ts';
 import { Said, SampleBadge } from '../answer/answer-words.tsx';
-import { askTask } from './asking.ts';
+import { refreshTicketCounts } from '../queries.ts';
+import { askTask, type TaskQuestion } from './asking.ts';
 import { leftOutBy, ticketCount, ticketsPlaced } from './plan.ts';
 import type { TaskProps } from './task.ts';
 import { TaskFrame, useTellRunning } from './task-frame.tsx';
@@ -30,15 +32,24 @@ type Plan = {
   /** As they stand now. */
   actions: readonly SibboAction[];
   leftOut: readonly string[];
+  /** When a card was last carried out or taken back. */
+  pressedAt: number;
 };
 
 /** Who gets each new ticket, as a plan that the person changes in their own words. */
 export function SortTicketsScreen({ onBack, onLeave, onRunning, onRecording }: TaskProps) {
+  const asker = useMe().me.membership?.id ?? '';
   const [plan, setPlan] = useState<Plan | null>(null);
   const asking = useMutation({
-    mutationFn: askTask,
+    mutationFn: (question: TaskQuestion) => askTask(asker, question),
     onSuccess: (answer, { leftOut = [] }) =>
-      setPlan((old) => ({ number: (old?.number ?? 0) + 1, answer, actions: answer.actions, leftOut })),
+      setPlan((old) => ({
+        number: (old?.number ?? 0) + 1,
+        answer,
+        actions: answer.actions,
+        leftOut,
+        pressedAt: 0,
+      })),
   });
   const { isPending } = asking;
   useTellRunning(isPending, onRunning);
@@ -49,15 +60,19 @@ export function SortTicketsScreen({ onBack, onLeave, onRunning, onRecording }: T
     hasAsked.current = true;
   }, []);
 
-  const take: OnChanged = (changed) =>
+  const take: OnChanged = (changed) => {
+    const isPressed = changed.status === 'done' || changed.status === 'undone';
+    if (isPressed) void refreshTicketCounts();
     setPlan(
       (old) =>
         old && {
           ...old,
           actions: old.actions.map((action) => (action.id === changed.id ? changed : action)),
           leftOut: [...old.leftOut, ...old.actions.flatMap((action) => leftOutBy(action, changed))],
+          pressedAt: isPressed ? Date.now() : old.pressedAt,
         },
     );
+  };
   return (
     <TaskFrame title={translate('Sort new tickets')} onBack={onBack}>
       {isPending && !plan && <Loading label={translate('Sibbo is reading your new tickets…')} />}
@@ -72,7 +87,7 @@ export function SortTicketsScreen({ onBack, onLeave, onRunning, onRecording }: T
               ask: 'sort',
               words,
               replaces: plan?.actions.map(({ id }) => id) ?? [],
-              leftOut: plan?.leftOut.slice(-limits.leftOut) ?? [],
+              leftOut: plan ? leftOutOf(plan).slice(-limits.leftOut) : [],
             },
             { onSuccess: then },
           )
@@ -82,14 +97,23 @@ export function SortTicketsScreen({ onBack, onLeave, onRunning, onRecording }: T
   );
 }
 
+const leftOutOf = ({ leftOut, actions }: Plan): string[] => [
+  ...leftOut,
+  ...actions.flatMap(({ id, status }) => (status === 'proposed' ? [...untickedOn(id).get()] : [])),
+];
+
 type PlanViewProps = { plan: Plan; isPending: boolean; onChanged: OnChanged; onLeave: () => void };
 
-function PlanView({ plan: { answer, actions }, isPending, onChanged, onLeave }: PlanViewProps) {
-  const { data: counts } = useTicketCounts();
+function PlanView({ plan, isPending, onChanged, onLeave }: PlanViewProps) {
+  const { answer, actions, pressedAt } = plan;
+  const { data: counts, dataUpdatedAt } = useTicketCounts();
   const changes = actions.filter((action) => action.kind === 'ticket.update');
   const wanted = changes.filter(({ status }) => status !== 'expired');
   const waiting = ticketCount(changes.filter(({ status }) => status === 'proposed'));
-  const left = counts && Math.max(0, counts.unassigned - ticketsPlaced(changes));
+  const counted = counts && Math.max(0, counts.unassigned - ticketsPlaced(changes));
+  const [left, setLeft] = useState(counted);
+  // Just after a press, the count still has the tickets that were given out.
+  if (left !== counted && dataUpdatedAt >= pressedAt) setLeft(counted);
   return (
     <>
       {answer.answer.sample && <SampleBadge />}

@@ -11,7 +11,8 @@ export function useFocusBack(isBusy: boolean): () => void {
     const { control, around } = used.current;
     used.current = null;
     if (document.activeElement !== document.body) return;
-    const next = control.isConnected ? control : around;
+    // A control that is off takes no focus.
+    const next = control.isConnected && !control.matches(':disabled') ? control : around;
     if (next instanceof HTMLElement) next.focus({ preventScroll: true });
   }, [isBusy]);
   return () => {

@@ -46,17 +46,22 @@ function Content({ titleId }: { titleId: string }) {
   const { phase, meetingId, meeting } = useRecorderState();
   const heading = useRef<HTMLHeadingElement>(null);
   const body = useRef<HTMLDivElement>(null);
-  const summaryAt = useRef(0);
+  const left = useRef<{ top: number; link: Element | null } | null>(null);
   /** The transcript is open, at a line or at its top. */
   const [reading, setReading] = useState<{ at: number | null } | null>(null);
   useEffect(() => heading.current?.focus({ preventScroll: true }), []);
   const open = useCallback((at: number | null) => {
-    summaryAt.current = body.current?.scrollTop ?? 0;
+    left.current = { top: body.current?.scrollTop ?? 0, link: document.activeElement };
     setReading({ at });
   }, []);
   const isReading = reading !== null;
   useLayoutEffect(() => {
-    body.current?.scrollTo({ top: isReading ? 0 : summaryAt.current });
+    if (!left.current) return;
+    const { top, link } = left.current;
+    body.current?.scrollTo({ top: isReading ? 0 : top });
+    // What was pressed is out of sight now, or back again.
+    const next = isReading ? heading.current : link;
+    if (next instanceof HTMLElement) next.focus({ preventScroll: true });
   }, [isReading]);
   const title = () => {
     if (isReading) return translate('Transcript');

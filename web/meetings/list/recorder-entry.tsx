@@ -1,5 +1,7 @@
 import { Mic } from 'lucide-react';
+import type { MeetingListRow } from '#shared/records/meetings.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { useMeetings } from '../queries.ts';
 import { recorderController } from '../recorder/controller.ts';
@@ -14,6 +16,7 @@ import { YourMeetingsList } from './your-meetings.tsx';
 export function RecorderEntry({ onOpen }: { onOpen: () => void }) {
   const { status, rows: all } = useMeetings();
   const { phase } = useRecorderState();
+  const toast = useToast();
   if (status?.reason === 'unavailable') {
     return (
       <p role="status" className={style.away}>
@@ -27,9 +30,13 @@ export function RecorderEntry({ onOpen }: { onOpen: () => void }) {
   const isRecording = phase === 'recording' || phase === 'ending';
   const left = phase === 'closed' ? meetingLeftOpen(all) : undefined;
   const { minutes } = status;
+  const goOnWith = async (row: MeetingListRow) => {
+    if (await recorderController.openMeeting(row)) return;
+    toast(translate('This meeting is open in another window. Go on with it there.'));
+  };
   const open = () => {
     onOpen();
-    if (left) void recorderController.openMeeting(left);
+    if (left) void goOnWith(left);
     else recorderController.openSetup();
   };
   const details = () => {

@@ -188,6 +188,7 @@ export function createSibboListener({ path, meetingId, room, onStatus }: Options
       await tellPause();
       const { state } = await listenApi.beat(path, { session, quiet: !isHearing });
       if (isOver) return;
+      queue.hurry();
       beatIn(beatMs);
       if (before === presses && status !== 'announcing') follow(state);
     } catch (error) {

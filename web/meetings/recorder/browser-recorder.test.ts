@@ -82,6 +82,21 @@ test('a page that was only busy for a while gets its seconds late, and keeps the
   expect(piece && (await soundOf(piece)).size).toBe('a second'.length * 10);
 });
 
+test('a microphone that opens once the meeting has ended is closed again', async () => {
+  const before = Machine.all.length;
+  const opening = Promise.withResolvers<MediaStream>();
+  const stop = vi.fn();
+  const stream = { getAudioTracks: () => [], getTracks: () => [{ stop }] } as unknown as MediaStream;
+  vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockReturnValueOnce(opening.promise);
+  const recorder = createBrowserMeetingRecorder('m');
+  const starting = recorder.start(0);
+  await recorder.stop();
+  opening.resolve(stream);
+  await starting;
+  expect(stop).toHaveBeenCalledOnce();
+  expect(Machine.all).toHaveLength(before);
+});
+
 test('while the disk is full, seconds wait in the page, and are written once there is room', async () => {
   const piece = { meetingId: 'm', seq: 1, from: 0, to: 1000, type: 'audio/webm' };
   const seconds = () => disk.stores.get('seconds')?.size ?? 0;

@@ -31,20 +31,29 @@ export function createBrowserMeetingRecorder(meetingId: string): MeetingRecorder
   let microphone: MediaStream | null = null;
   let nextSeq = 0;
   let [isStarted, isPaused, isStopped] = [false, false, false];
+  /** Counts what was pressed: a microphone that opens late may not be wanted any more. */
+  let presses = 0;
   let current: Running | null = null;
   const running = new Set<Running>();
   const pieceListeners = new Set<() => void>();
   const interruptionListeners = new Set<(lastSoundAt: number) => void>();
 
-  async function openMicrophone(): Promise<void> {
+  /** Whether it is still wanted. */
+  async function openMicrophone(): Promise<boolean> {
+    const press = presses;
     const audio = { echoCancellation: true, noiseSuppression: true };
     const opened = await navigator.mediaDevices.getUserMedia({ audio });
+    if (press !== presses) {
+      for (const track of opened.getTracks()) track.stop();
+      return false;
+    }
     microphone = opened;
     for (const track of opened.getAudioTracks()) {
       track.addEventListener('ended', () => {
         if (!isPaused && !isStopped && microphone === opened) interrupt(current?.piece.to ?? Date.now());
       });
     }
+    return true;
   }
 
   function startPiece(then?: () => void): void {
@@ -126,6 +135,7 @@ export function createBrowserMeetingRecorder(meetingId: string): MeetingRecorder
   }
 
   async function pause(): Promise<void> {
+    presses += 1;
     isPaused = true;
     await endPieces();
   }
@@ -137,15 +147,17 @@ export function createBrowserMeetingRecorder(meetingId: string): MeetingRecorder
   }
 
   async function start(firstSeq: number): Promise<void> {
+    presses += 1;
+    const press = presses;
     nextSeq = Math.max(firstSeq, nextSeq);
     [isStarted, isPaused, isStopped] = [true, false, false];
     try {
-      await openMicrophone();
+      if (await openMicrophone()) startPiece();
     } catch (error) {
+      if (press !== presses) return;
       isPaused = true;
       throw error;
     }
-    startPiece();
   }
 
   return {
@@ -157,6 +169,7 @@ export function createBrowserMeetingRecorder(meetingId: string): MeetingRecorder
       if (!isStarted || isStopped || isPaused) await start(firstSeq);
     },
     stop: async () => {
+      presses += 1;
       isStopped = true;
       await endPieces();
     },

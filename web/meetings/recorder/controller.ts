@@ -125,7 +125,10 @@ async function takeUp(row: Pick<MeetingListRow, 'meeting' | 'place'>, signal: Ab
 }
 
 function close(): void {
-  if (isRecording()) setRecorderState({ minimized: true });
+  const { phase, busy } = getRecorderState();
+  // It begins to record at this moment.
+  const isBeginning = phase === 'announce' && busy;
+  if (isRecording() || isBeginning) setRecorderState({ minimized: true });
   else {
     forgetMeeting();
     startKey = null;
@@ -140,10 +143,13 @@ async function start(): Promise<void> {
   const { key, place: first } = startKey;
   try {
     const { meeting } = await meetingsApi.start(first, key);
-    startKey = null;
     if (first?.id !== place?.id) await meetingsApi.setPlace(meeting.id, place);
+    // Whoever has closed the dialog meanwhile begins another one next time.
+    if (startKey?.key !== key) return;
+    startKey = null;
     setRecorderState({ phase: 'announce', meetingId: meeting.id, meeting, busy: false });
   } catch (error) {
+    if (startKey?.key !== key) return;
     setRecorderState({ busy: false });
     if (askQimoConsent(error, () => void start())) return;
     if (error instanceof ApiError && error.code === 'quota_exceeded') setRecorderState({ noMinutes: true });
@@ -160,10 +166,17 @@ async function announced(): Promise<void> {
     const { meeting } = await meetingsApi.announce(meetingId);
     letGo = await holdMeeting(meetingId);
     const recorder = attachRecorder(meetingId);
-    setRecorderState({ phase: 'recording', meeting, busy: false, paused: false, pausedBy: null });
+    setRecorderState({
+      phase: 'recording',
+      meetingId,
+      meeting,
+      busy: false,
+      paused: false,
+      pausedBy: null,
+    });
     await record(recorder, meeting, 'start');
   } catch (error) {
-    setRecorderState({ busy: false, error: recorderErrorText(error) });
+    setRecorderState({ busy: false, minimized: false, error: recorderErrorText(error) });
   }
 }
 
@@ -173,11 +186,24 @@ async function record(
   how: 'start' | 'resume',
 ): Promise<void> {
   const asked = Date.now();
+  // Microphones take their time, above all where somebody has to allow them.
+  const isOver = () => getRecorderState().phase !== 'recording' || !isHandled(meeting.id);
+  const firstSeq = await firstPieceSeq(meeting);
+  if (isOver() || getRecorderState().paused) return;
   try {
-    await recorder[how](await firstPieceSeq(meeting));
+    await recorder[how](firstSeq);
   } catch (error) {
+    if (isOver()) return;
     pauseRecordingFor('device', asked);
     setRecorderState({ error: micProblemText(error) });
+    return;
+  }
+  if (isOver()) {
+    await recorder.stop().catch(() => {});
+    return;
+  }
+  if (getRecorderState().paused) {
+    await recorder.pause().catch(() => {});
     return;
   }
   if (!recorder.background) holdScreenAwake(true);
@@ -205,6 +231,8 @@ async function resume(): Promise<void> {
   try {
     await tellOfUntoldPause();
     const { meeting } = await meetingsApi.resume(meetingId);
+    // Somebody has pressed "End" since.
+    if (getRecorderState().phase !== 'recording') return;
     const recorder = attachedRecorder() ?? attachRecorder(meetingId);
     setRecorderState({ meeting, paused: false, pausedBy: null, busy: false });
     await record(recorder, meeting, 'resume');
@@ -251,16 +279,51 @@ async function end({ force = false } = {}): Promise<void> {
             { n },
           );
     setRecorderState({ busy: false, error });
+    endLater(meetingId);
     return;
   }
   try {
     const { meeting } = await meetingsApi.end(meetingId, endPressedAt);
     void forgetEnd(meetingId);
     if (force) for (const piece of (await recorder?.pending().catch(() => [])) ?? []) void piece.done();
-    finish(meeting);
+    finishEnd(meeting);
   } catch (error) {
     setRecorderState({ busy: false, error: recorderErrorText(error) });
+    endLater(meetingId);
   }
+}
+
+const NEXT_TRY_MS = 10_000;
+let nextTry: ReturnType<typeof setTimeout> | undefined;
+
+/** Whoever pressed "End" without a line has done their part: the meeting ends by itself once all of it is sent. */
+function endLater(meetingId: string): void {
+  const isLeft = () =>
+    isHandled(meetingId) && getRecorderState().phase === 'ending' && !getRecorderState().busy;
+  const tryAgain = async () => {
+    if (!isLeft() || endPressedAt === null) return;
+    try {
+      const left = await attachedRecorder()?.pending();
+      if (left?.length) throw new Error('Some of it still waits.');
+      const { meeting } = await meetingsApi.end(meetingId, endPressedAt);
+      void forgetEnd(meetingId);
+      if (isLeft()) finishEnd(meeting);
+    } catch {
+      if (isLeft()) endLater(meetingId);
+    }
+  };
+  clearTimeout(nextTry);
+  nextTry = setTimeout(() => void tryAgain(), NEXT_TRY_MS);
+}
+
+/** Who has hidden the dialog hears of the summary when it is there. */
+function finishEnd(meeting: SibboMeeting): void {
+  if (!getRecorderState().minimized) {
+    finish(meeting);
+    return;
+  }
+  forgetMeeting();
+  resetRecorder();
 }
 
 function finish(meeting: SibboMeeting): void {

@@ -15,7 +15,13 @@ vi.mock('idb', async () => (await import('./testing.ts')).madeUpDatabase);
 vi.mock('../queries.ts', () => {
   const answers = () => vi.fn(async () => ({ meeting: { id: 'm', state: 'ended', pauses: [] } }));
   return {
-    meetingsApi: { end: answers(), pause: answers(), resume: answers(), pieceProblem: vi.fn(async () => {}) },
+    meetingsApi: {
+      announce: answers(),
+      end: answers(),
+      pause: answers(),
+      resume: answers(),
+      pieceProblem: vi.fn(async () => {}),
+    },
     readMeetings: vi.fn(async () => []),
   };
 });
@@ -138,6 +144,40 @@ test('an end that was pressed offline is told later, for when it was pressed, al
   expect(meetingsApi.end).toHaveBeenCalledExactlyOnceWith('m', pressedAt);
   await sendWaitingSound();
   expect(meetingsApi.end).toHaveBeenCalledOnce();
+});
+
+test('an end that was pressed offline needs no second press once there is a line', async () => {
+  phoneWith([7]);
+  vi.mocked(sendBytes).mockRejectedValue(offline);
+  await open();
+  const ending = recorderController.end();
+  await vi.advanceTimersByTimeAsync(70_000);
+  await ending;
+  expect(meetingsApi.end).not.toHaveBeenCalled();
+  recorderController.close();
+  vi.mocked(sendBytes).mockResolvedValue(stored);
+  await vi.advanceTimersByTimeAsync(45_000);
+  expect(meetingsApi.end).toHaveBeenCalledOnce();
+  expect(getRecorderState().phase).toBe('closed');
+});
+
+test('closed while the recording begins, the dialog is only hidden; ended meanwhile, nothing is recorded', async () => {
+  phoneWith([]);
+  const notYet = { ...meeting, announcement: { text: '', announcedAt: null } };
+  await recorderController.openMeeting({ meeting: notYet, place: null });
+  vi.mocked(meetingsApi.announce).mockResolvedValueOnce({ meeting });
+  const beginning = recorderController.announced();
+  recorderController.close();
+  await beginning;
+  expect(getRecorderState()).toMatchObject({ phase: 'recording', meetingId: 'm', minimized: true });
+
+  recorderController.update(meeting);
+  await recorderController.pause();
+  const resuming = recorderController.resume();
+  const ending = recorderController.end();
+  await vi.advanceTimersByTimeAsync(0);
+  await Promise.all([resuming, ending]);
+  expect(getRecorderState()).toMatchObject({ phase: 'done', paused: false });
 });
 
 test('who ends without the rest gives up what could not be sent, and nothing else', async () => {

@@ -10,6 +10,7 @@ import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
 import dialogs from '#web/foundation/ui/dialogs.module.css';
 import { Modal } from '#web/foundation/ui/modal.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate, withCommas } from '#web/foundation/words.ts';
 import { meetingLiveQuery, meetingPackQuery, meetingsApi } from '../queries.ts';
 import { recorderController } from '../recorder/controller.ts';
@@ -32,6 +33,8 @@ export function BoardRow({ meetingId, pack }: BoardRowProps) {
       return appQueryCache.invalidateQueries(meetingPackQuery(meetingId));
     },
   });
+  const id = useId();
+  const around = useFocusAround(making.isPending || isSharing);
   const failed = making.data?.status === 'failed' && actionFailureText(making.data.failure);
   const where = sharedTo && conversationTitle(sharedTo);
   const texts = {
@@ -47,10 +50,10 @@ export function BoardRow({ meetingId, pack }: BoardRowProps) {
   };
   const [title, detail] = texts[state];
   return (
-    <div className={style.tasks}>
+    <section ref={around} tabIndex={-1} aria-labelledby={id} className={style.tasks}>
       <header>
         <div>
-          <h4>{title}</h4>
+          <h4 id={id}>{title}</h4>
           <p role="status">{detail}</p>
         </div>
         <div className={style.who}>
@@ -82,7 +85,7 @@ export function BoardRow({ meetingId, pack }: BoardRowProps) {
       </header>
       <ErrorNotice error={making.error} />
       {isSharing && <ShareBoard meetingId={meetingId} onClose={() => setSharing(false)} />}
-    </div>
+    </section>
   );
 }
 

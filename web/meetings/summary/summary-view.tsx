@@ -112,7 +112,9 @@ function Summary({ record, onChanged }: { record: WithSummary; onChanged: Summar
   });
   // Most of them send the whole summary, so one waits for the other.
   const isChanging = fixing.isPending || fixNumber.isPending || naming.isPending;
-  const keepFocus = useFocusBack(isChanging);
+  const keepFocus = useFocusBack(isChanging || saving.isPending);
+  /** The form goes, or what was left of it. */
+  const leaveForm = useFocusBack(draft !== null);
   const begin = (change: () => void) => {
     keepFocus();
     setNote(null);
@@ -144,7 +146,13 @@ function Summary({ record, onChanged }: { record: WithSummary; onChanged: Summar
         </Notice>
       )}
       {draft && isApproved && !isSaved && (
-        <LeftDraft draft={draft} onDiscard={() => unsaved.set(NOT_EDITED)} />
+        <LeftDraft
+          draft={draft}
+          onDiscard={() => {
+            leaveForm();
+            unsaved.set(NOT_EDITED);
+          }}
+        />
       )}
       {isEditing && (
         <EditForm
@@ -154,8 +162,12 @@ function Summary({ record, onChanged }: { record: WithSummary; onChanged: Summar
           isSaving={saving.isPending}
           error={saving.error}
           onChange={(changed) => unsaved.set((kept) => ({ ...kept, draft: changed }))}
-          onSave={() => saving.mutate(draft)}
+          onSave={() => {
+            keepFocus();
+            saving.mutate(draft);
+          }}
           onCancel={() => {
+            leaveForm();
             unsaved.set(NOT_EDITED);
             saving.reset();
           }}

@@ -27,7 +27,7 @@ type Props = { meetingId: string; meetingTasks: MeetingTasks };
 /** What the meeting leaves to do. The host puts it in order before the others see it. */
 export function MeetingTaskDrafts({ meetingId, meetingTasks: { state, postNow, tasks, left } }: Props) {
   const id = useId();
-  const rows = useFocusAround();
+  const around = useFocusAround();
   const posting = useMutation({
     mutationFn: () => meetingsApi.postTasks(meetingId),
     onSuccess: (pack) => showAnswer(meetingPackQuery(meetingId), pack),
@@ -35,7 +35,7 @@ export function MeetingTaskDrafts({ meetingId, meetingTasks: { state, postNow, t
   if (tasks.length + left.length === 0) return null;
   const isDraft = state === 'draft';
   return (
-    <section tabIndex={-1} aria-labelledby={id} className={style.tasks}>
+    <section ref={around} tabIndex={-1} aria-labelledby={id} className={style.tasks}>
       <header>
         <div>
           <h4 id={id}>{isDraft ? translate('Tasks for the team') : translate('Tasks posted')}</h4>
@@ -54,7 +54,7 @@ export function MeetingTaskDrafts({ meetingId, meetingTasks: { state, postNow, t
         )}
       </header>
       <ErrorNotice error={posting.error} />
-      <div ref={rows}>
+      <div>
         {groupTasksByAssignee(tasks).map((group) => (
           <div key={group.id} className={style.group}>
             <h5>{group.name === null ? translate('Not given to anyone yet') : <bdi>{group.name}</bdi>}</h5>

@@ -232,6 +232,8 @@ export type AnswerSource = {
   label: string;
   /** A path of the app, made by the server. */
   url: string | null;
+  /** Of a meeting, which has no name: its day. */
+  on?: string;
 };
 
 /** Something that Sibbo keeps in mind. */

@@ -1,8 +1,23 @@
+import { wordKey } from '../words.ts';
+
 export const QIMO_TASKS = ['summary', 'sort', 'draft_reply'] as const;
 export type QimoTask = (typeof QIMO_TASKS)[number];
 
 /** How long and how large a spoken instruction to Halvo Qimo may be. */
 export const QIMO_VOICE_LIMITS = { seconds: 180, bytes: 8 * 1024 * 1024 } as const;
+
+/** What the server suggests before anybody has asked something. */
+export const ASK_STARTERS = {
+  draft: wordKey('Write a reply draft'),
+  done: wordKey('Mark it done'),
+  snooze: wordKey('Snooze it until tomorrow morning'),
+  toMe: wordKey('Give it to me'),
+  mine: wordKey('What needs my reply'),
+  drafts: wordKey('Write replies to what needs mine'),
+  nobodys: wordKey('Take the tickets that nobody has'),
+  automatic: wordKey('Mark automatic emails done that are older than 3 days'),
+  waiting: wordKey('Mark done what has waited for 30 days'),
+} as const;
 
 export const ASK_KINDS = ['do', 'choose', 'answer', 'sort', 'help'] as const;
 export type AskKind = (typeof ASK_KINDS)[number];

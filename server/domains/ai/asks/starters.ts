@@ -4,7 +4,7 @@ import { nowInMs } from '#server/core/clock.ts';
 import { dayAt, daysAfter, momentOf } from '#server/core/days.ts';
 import type { AskOption, AskStep } from '#shared/records/qimo-asks.ts';
 import type { AskMatchRequest } from '#shared/rules/qimo-asks.ts';
-import type { AskAction } from '#shared/vocabulary/qimo-asks.ts';
+import { ASK_STARTERS, type AskAction } from '#shared/vocabulary/qimo-asks.ts';
 import { ALL_TICKETS } from './by-rules.ts';
 import { countFor } from './matching.ts';
 import { zoneFor } from './zone.ts';
@@ -34,34 +34,34 @@ export function startersFor(
   const only = { ticketIds: ticketId ? [ticketId] : [] };
   const ideas: Idea[] = ticketId
     ? [
-        { label: 'Write a reply draft', steps: [step('reply')], match: only },
-        { label: 'Mark it done', steps: [step('done')], match: only },
+        { label: ASK_STARTERS.draft, steps: [step('reply')], match: only },
+        { label: ASK_STARTERS.done, steps: [step('done')], match: only },
         {
-          label: 'Snooze it until tomorrow morning',
+          label: ASK_STARTERS.snooze,
           steps: [step('snooze', { until: tomorrow(member, zone) })],
           match: only,
         },
-        { label: 'Give it to me', steps: [toMe], match: only },
+        { label: ASK_STARTERS.toMe, steps: [toMe], match: only },
       ]
     : [
-        { label: 'What needs my reply', steps: [], match: { view: 'needs_reply', assignee: 'me' } },
+        { label: ASK_STARTERS.mine, steps: [], match: { view: 'needs_reply', assignee: 'me' } },
         {
-          label: 'Write replies to what needs mine',
+          label: ASK_STARTERS.drafts,
           steps: [step('reply')],
           match: { view: 'needs_reply', assignee: 'me' },
         },
         {
-          label: 'Take the tickets that nobody has',
+          label: ASK_STARTERS.nobodys,
           steps: [toMe],
           match: { view: 'needs_reply', assignee: 'none' },
         },
         {
-          label: 'Mark automatic emails done that are older than 3 days',
+          label: ASK_STARTERS.automatic,
           steps: [step('done')],
           match: { view: 'automatic', olderThanDays: 3 },
         },
         {
-          label: 'Mark done what has waited for 30 days',
+          label: ASK_STARTERS.waiting,
           steps: [step('done')],
           match: { view: 'waiting', olderThanDays: 30 },
         },

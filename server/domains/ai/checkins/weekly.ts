@@ -9,7 +9,7 @@ import { tellOfHabits } from '../asks/habits.ts';
 import { plainCheckin } from './checkin-task.ts';
 import { addCheckin, finishCheckin } from './checkins.ts';
 import { weekRecord } from './week-record.ts';
-import { beginCheckin, languageOf, mondayOf } from './writing.ts';
+import { beginCheckin, languageNameOf, mondayOf } from './writing.ts';
 
 /** Clocks differ by quarters of an hour. */
 const QUARTER_MS = 15 * 60_000;
@@ -64,5 +64,5 @@ export function writeDemoCheckin(): void {
   const { organizationId, idOf } = demoTeam(MARLOW_FINCH);
   const week = daysAfter(mondayOf(now().slice(0, 10)), -7);
   const id = addCheckin({ organizationId, trigger: 'weekly', week });
-  finishCheckin(id, plainCheckin(weekRecord(organizationId, languageOf(idOf('Nora')))));
+  finishCheckin(id, plainCheckin(weekRecord(organizationId, languageNameOf(idOf('Nora')))));
 }

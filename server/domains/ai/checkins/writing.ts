@@ -3,10 +3,11 @@ import type { Member } from '#server/core/accounts.ts';
 import { get, sql, update, write } from '#server/core/database.ts';
 import { daysAfter } from '#server/core/days.ts';
 import { forbidden, Refusal } from '#server/core/refusal.ts';
+import { languageOf } from '#server/domains/people/public/language.ts';
 import { hasQimo, needQimo } from '#server/domains/qimo/public/access.ts';
 import { engineWork, startWork } from '#server/domains/qimo/public/work.ts';
 import { startOfToday, todayOf } from '#server/domains/settings/public/vavado-settings.ts';
-import { isLanguage, LANGUAGE_NAMES } from '#shared/languages.ts';
+import { LANGUAGE_NAMES } from '#shared/languages.ts';
 import type { QimoCheckinList } from '#shared/records/qimo-reviews.ts';
 import { CHECKINS_A_DAY } from '#shared/vocabulary/qimo-reviews.ts';
 import { checkinTask } from './checkin-task.ts';
@@ -37,20 +38,15 @@ export function beginCheckin(checkin: NewCheckin, reader: string | undefined): v
   const checkinId = addCheckin(checkin);
   const workId = startWork(
     writing,
-    { checkinId, language: languageOf(reader) },
+    { checkinId, language: languageNameOf(reader) },
     { organizationId, membershipId: requestedById ?? null },
   );
   update('checkins', { workId }, sql`id = ${checkinId}`);
 }
 
 /** Its name in English, as the engine knows it. */
-export function languageOf(membershipId: string | undefined): string {
-  const row = get<{ language: string | null }>(
-    sql`select coalesce(language, deviceLanguage) as language from memberships join users on users.id = userId
-        where memberships.id = ${membershipId}`,
-  );
-  return LANGUAGE_NAMES[isLanguage(row?.language) ? row.language : 'en'].english;
-}
+export const languageNameOf = (membershipId: string | undefined): string =>
+  LANGUAGE_NAMES[languageOf(membershipId)].english;
 
 export const mondayOf = (day: string): string =>
   daysAfter(day, -((new Date(`${day}T12:00:00Z`).getUTCDay() + 6) % 7));

@@ -8,7 +8,7 @@ import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
 import { makeCrm, openBadLine } from '#server/outside/halvo-crm/testing.ts';
 import type { CalendarStatus } from '#shared/records/calendars.ts';
-import type { SibboAction, SibboAnswer } from '#shared/records/sibbo.ts';
+import type { SibboAction, SibboAnswer, SibboReceipt } from '#shared/records/sibbo.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 
@@ -199,6 +199,19 @@ test('a visit is booked once, at the time that its reply names, and Undo takes b
   expect(undone.body).toMatchObject({ status: 'undone', result: { email: 'taken_back' } });
   expect(await holds(ann, id)).toEqual([]);
   await expect.poll(appointments).toMatchObject([{ status: 'cancelled' }]);
+});
+
+test('an appointment stands, and counts for the week, when a colleague takes back its reply', async () => {
+  const { ann, ben, appointments, ticket } = await team();
+  const id = ticket();
+  visiting('We come on {time:en}.');
+  const [card] = (await ask(ann, 'Book a visit', id)).actions as [SibboAction];
+  await ann.ask('POST', `${actionPath(card)}/confirm`);
+  const [hold] = await holds(ann, id);
+  expect((await ben.ask('POST', `/tickets/${id}/holds/${hold?.id}/undo`)).status).toBeLessThan(300);
+  expect(appointments()).toMatchObject([{ status: 'planned' }]);
+  const { body } = await ann.ask<SibboReceipt>('GET', '/sibbo/agent/receipt');
+  expect(body.lines).toEqual([{ line: 'appointments', count: 1, minutes: 6 }]);
 });
 
 test('what the CRM does not cancel, the card says after Undo', async () => {

@@ -8,7 +8,14 @@ import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
 import { makeCrm, openBadLine } from '#server/outside/halvo-crm/testing.ts';
-import type { AnswerCard, SibboAction, SibboAnswer, SibboDay, SibboStatus } from '#shared/records/sibbo.ts';
+import type {
+  AnswerCard,
+  SibboAction,
+  SibboAnswer,
+  SibboDay,
+  SibboReceipt,
+  SibboStatus,
+} from '#shared/records/sibbo.ts';
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 
 const server = openTestServer();
@@ -276,6 +283,9 @@ test('a reminder goes to the invoice’s own client, with the invoice, and the C
     sql`select 1 from files where name = 'Invoice INV-7.pdf' and organizationId = ${ann.organizationId}`,
   );
   expect(files).toHaveLength(1);
+  crm.pay(invoiceId, 45_000);
+  const week = await ann.ask<SibboReceipt>('GET', '/sibbo/agent/receipt');
+  expect(week.body).toMatchObject({ currency: 'GBP', paidAfterRemindersMinor: 45_000 });
 
   // She pays while the next one waits to be pressed.
   const late = await propose(ann, helen, ({ clientId, invoiceId: known }) => ({

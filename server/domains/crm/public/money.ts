@@ -69,7 +69,12 @@ export async function paidSince(
 ): Promise<{ amountMinor: number; currency: string } | null> {
   if (invoices.length === 0) return null;
   try {
-    return await askCrmFor(person, 'POST', 'invoices/paid', { body: { invoices }, answer: crmPaidRule });
+    const paid = await askCrmFor(person, 'POST', 'invoices/paid', {
+      body: { invoices },
+      answer: crmPaidRule,
+    });
+    noteCurrency(person, paid.currency);
+    return paid;
   } catch {
     return null;
   }

@@ -8,6 +8,7 @@ import type { MeetingSummary } from '#shared/records/meetings.ts';
 import { worldHeight, worldWidth } from '#shared/vocabulary/boards.ts';
 import { mergeNextSteps } from '#shared/vocabulary/meeting-summaries.ts';
 import type { MeetingPlan } from './board-plan.ts';
+import type { HostWords } from './host-words.ts';
 
 const EDGE = 100;
 const TOP = 240;
@@ -21,18 +22,17 @@ type Block = { label: string; w: number; h: number; draw: (x: number, y: number)
 type Meeting = Pick<MeetingSummary, 'body' | 'promises'> & {
   title: string;
   plan: MeetingPlan;
-  /** "Tue, Nov 3" for a day such as 2026-11-03. */
-  dayText: (day: string) => string;
+  words: HostWords;
 };
 
-export function drawnMeeting(
-  place: ItemPlace,
-  { title, body, promises, plan, dayText }: Meeting,
-): BoardItem[] {
+/** "Tue, Nov 3" */
+const SHORT_DAY = { weekday: 'short', month: 'short', day: 'numeric' } as const;
+
+export function drawnMeeting(place: ItemPlace, { title, body, promises, plan, words }: Meeting): BoardItem[] {
   const blocks = [
-    ...(plan.flow ? [flowBlock(place, plan.flow)] : []),
-    ...plan.charts.map((chart) => chartBlock(place, chart)),
-    ...(plan.timeline.length > 0 ? [timelineBlock(place, plan.timeline, dayText)] : []),
+    ...(plan.flow ? [flowBlock(place, plan.flow, words)] : []),
+    ...plan.charts.map((chart) => chartBlock(place, chart, words)),
+    ...(plan.timeline.length > 0 ? [timelineBlock(place, plan.timeline, words)] : []),
   ];
   const { rows, height } = inRows(blocks);
   const area: Area = {
@@ -42,15 +42,15 @@ export function drawnMeeting(
     h: worldHeight - TOP - EDGE - (height > 0 ? height + GAP : 0),
   };
   const toDos = mergeNextSteps(body.nextSteps, promises).map(({ owner, text, due }) =>
-    [owner && `${owner}: `, text, due && `\n${dayText(due)}`].filter(Boolean).join(''),
+    [owner && `${owner}: `, text, due && `\n${words.dayText(due, SHORT_DAY)}`].filter(Boolean).join(''),
   );
   const notes = columnsOfNotes(
     place,
     [
-      { label: 'Decisions', colour: 'green', notes: body.decisions },
-      { label: 'To do', colour: 'yellow', notes: toDos },
-      { label: 'Open questions', colour: 'blue', notes: body.openQuestions },
-      { label: 'Risks', colour: 'pink', notes: plan.risks.map(({ text }) => text) },
+      { label: words.say('Decisions'), colour: 'green', notes: body.decisions },
+      { label: words.say('To do'), colour: 'yellow', notes: toDos },
+      { label: words.say('Open questions'), colour: 'blue', notes: body.openQuestions },
+      { label: words.say('Risks'), colour: 'pink', notes: plan.risks.map(({ text }) => text) },
     ],
     area,
   );
@@ -93,7 +93,11 @@ const NODE = { w: 380, h: 160 };
 const BETWEEN = { x: 180, y: 60 };
 
 /** Each node stands to the right of those that lead to it. */
-function flowBlock(place: ItemPlace, { nodes, edges }: NonNullable<MeetingPlan['flow']>): Block {
+function flowBlock(
+  place: ItemPlace,
+  { nodes, edges }: NonNullable<MeetingPlan['flow']>,
+  { say }: HostWords,
+): Block {
   const layers = new Map(nodes.map(({ id }) => [id, 0]));
   const layerOf = (id: string) => layers.get(id) ?? 0;
   // Steps that lead in a circle would go on for ever.
@@ -146,7 +150,7 @@ function flowBlock(place: ItemPlace, { nodes, edges }: NonNullable<MeetingPlan['
     return [...shapes, ...arrows];
   };
   return {
-    label: 'How it goes on',
+    label: say('How it goes on'),
     w: 2 * GAP + columns.length * (NODE.w + BETWEEN.x) - BETWEEN.x,
     h: HEAD + tallest * (NODE.h + BETWEEN.y) + GAP - BETWEEN.y,
     draw,
@@ -155,7 +159,11 @@ function flowBlock(place: ItemPlace, { nodes, edges }: NonNullable<MeetingPlan['
 
 const BAR = { label: 420, longest: 900, value: 260, h: 56, gap: 24 };
 
-function chartBlock(place: ItemPlace, { title, bars }: MeetingPlan['charts'][number]): Block {
+function chartBlock(
+  place: ItemPlace,
+  { title, bars }: MeetingPlan['charts'][number],
+  { numberText }: HostWords,
+): Block {
   const highest = Math.max(...bars.map(({ value }) => value), 1);
   return {
     label: title,
@@ -176,7 +184,7 @@ function chartBlock(place: ItemPlace, { title, bars }: MeetingPlan['charts'][num
           newItem(place, 'shape', [left, top, length, BAR.h], 3 * index + 2, look),
           newItem(place, 'text', [left + length + 20, top, BAR.value - 20, BAR.h], 3 * index + 3, {
             ...words,
-            text: value.toLocaleString('en'),
+            text: numberText(value),
           }),
         ];
       }),
@@ -188,11 +196,11 @@ const DAY = { w: 420, h: 320, dot: 40 };
 function timelineBlock(
   place: ItemPlace,
   timeline: MeetingPlan['timeline'],
-  dayText: (day: string) => string,
+  { say, dayText }: HostWords,
 ): Block {
   const days = timeline.toSorted((one, other) => one.on.localeCompare(other.on));
   return {
-    label: 'Days to remember',
+    label: say('Days to remember'),
     w: 2 * GAP + days.length * DAY.w,
     h: HEAD + DAY.h + GAP,
     draw: (x, y) => {
@@ -216,7 +224,7 @@ function timelineBlock(
               [left, y + HEAD + DAY.dot + 30, DAY.w - 40, DAY.h - DAY.dot - 60],
               2 * index + 3,
               {
-                text: `${dayText(on)}\n${label}`,
+                text: `${dayText(on, SHORT_DAY)}\n${label}`,
                 size: 32,
                 colour: INK,
               },

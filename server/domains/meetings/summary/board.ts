@@ -12,6 +12,7 @@ import type { MeetingSummary, ReadyPack, SummaryPlace } from '#shared/records/me
 import { type MeetingRow, ownMeeting, rowOf, summaryOf, tellOfMeeting } from '../meetings.ts';
 import { drawnMeeting } from './board-drawing.ts';
 import { boardInput, boardTask, checkedPlan, type MeetingPlan } from './board-plan.ts';
+import { hostWords } from './host-words.ts';
 
 type Meeting = MeetingRow & { boardId: string | null; boardPlaceId: string | null };
 
@@ -53,11 +54,8 @@ export const boardFromMeeting = sibboAction('board.from_meeting', {
     if (!summary) throw new Refusal(409, 'not_yet', 'Approve the summary first.');
     if (meeting.boardId) return { result: { boardId: meeting.boardId } };
     const { organizationId, membershipId } = member;
-    const day = (time: Date, options: Intl.DateTimeFormatOptions) =>
-      new Intl.DateTimeFormat('en', { month: 'long', day: 'numeric', ...options }).format(time);
-    const heldAt = new Date(meeting.announcedAt ?? meeting.createdAt);
-    const title = `Meeting on ${day(heldAt, { timeZone: meeting.timeZone ?? 'UTC' })}`;
-    const dayText = (on: string) => day(new Date(on), { weekday: 'short', month: 'short', timeZone: 'UTC' });
+    const words = hostWords(meeting);
+    const title = words.title({ month: 'long', day: 'numeric' });
     const boardId = makeBoard({
       organizationId,
       hostId: membershipId,
@@ -65,9 +63,7 @@ export const boardFromMeeting = sibboAction('board.from_meeting', {
       fromMeeting: true,
       title,
       format: 'blank',
-      pages: [
-        { title: 'Meeting', items: (place) => drawnMeeting(place, { ...summary, title, plan, dayText }) },
-      ],
+      pages: [{ title, items: (place) => drawnMeeting(place, { ...summary, title, plan, words }) }],
     });
     update('meetings', { boardId }, sql`id = ${meetingId}`);
     tellOfMeeting(meeting);

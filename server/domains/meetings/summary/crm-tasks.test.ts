@@ -25,7 +25,8 @@ test('who works alone has the promises of a meeting as tasks in their CRM, each 
     overview: 'Two promises.',
     promises: [
       { owner: 'Ann', text: 'Send the quote to Lakeside Plumbing', due: '2027-01-04' },
-      { owner: 'Ann', text: 'Sweep' },
+      { owner: 'Tom', text: 'Sweep' },
+      { owner: 'Speaker 2', text: 'Paint' },
     ],
     clients: [{ name: 'Lakeside Plumbing' }],
   }));
@@ -41,11 +42,12 @@ test('who works alone has the promises of a meeting as tasks in their CRM, each 
     [
       {
         kind: 'crm.task',
-        title: 'Send the quote to Lakeside Plumbing (Ann)',
+        title: 'Send the quote to Lakeside Plumbing',
         dueOn: '2027-01-04',
         client: { id: clientId },
       },
-      { title: 'Sweep (Ann)', client: null },
+      { title: 'Sweep (Tom)', client: null },
+      { title: 'Paint' },
     ],
     null,
   ]);
@@ -54,6 +56,7 @@ test('who works alone has the promises of a meeting as tasks in their CRM, each 
   expect((await pack()).tasks.map(({ id: card, status }) => [card, status])).toEqual([
     [tasks[0]?.id, 'done'],
     [tasks[1]?.id, 'proposed'],
+    [tasks[2]?.id, 'proposed'],
   ]);
   // A colleague joins: from now on a meeting leaves tasks for the team.
   server.join(ann.organizationId, 'Ben Ross');

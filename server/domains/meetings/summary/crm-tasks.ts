@@ -4,6 +4,7 @@ import { get, sql, update, write } from '#server/core/database.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { actionFor, standingCard } from '#server/domains/assistant/public/standing-card.ts';
 import { isCrmConnected } from '#server/domains/crm/public/link.ts';
+import { membersCalled } from '#server/domains/people/public/members.ts';
 import type { MeetingPromise, MeetingSummary } from '#shared/records/meetings.ts';
 import type { SibboAction } from '#shared/records/sibbo.ts';
 import { hasWholeWord } from '#shared/texts/whole-words.ts';
@@ -32,7 +33,7 @@ export async function crmTasksFor(member: Member, meetingId: string): Promise<Si
     try {
       const drawn = known[key] && actionFor(member, known[key]);
       // oxlint-disable-next-line no-await-in-loop -- the CRM has others to answer too
-      const card = drawn || (await standingCard(member, taskOf(promise, summary)));
+      const card = drawn || (await standingCard(member, taskOf(member, promise, summary)));
       known[key] = card.id;
       if (card.status !== 'expired') cards.push(card);
     } catch (error) {
@@ -43,9 +44,13 @@ export async function crmTasksFor(member: Member, meetingId: string): Promise<Si
   return cards;
 }
 
-function taskOf({ text, due, owner }: MeetingPromise, { clients }: MeetingSummary) {
+/** Their own name says nothing there, and "Speaker 2" is nobody. */
+const isSomebodyElse = ({ organizationId }: Member, owner: string): boolean =>
+  !/^(?:you|speaker(?:\s+\d+)?)$/i.test(owner) && membersCalled(organizationId, [owner]).size === 0;
+
+function taskOf(member: Member, { text, due, owner }: MeetingPromise, { clients }: MeetingSummary) {
   const client = clients.find(({ clientId, name }) => clientId !== null && hasWholeWord(text, name));
-  const title = owner && owner.toLowerCase() !== 'you' ? `${text} (${owner})` : text;
+  const title = owner && isSomebodyElse(member, owner.trim()) ? `${text} (${owner})` : text;
   const payload = {
     title: (title.length > LONGEST_TITLE ? text.slice(0, LONGEST_TITLE) : title).toWellFormed().trim(),
     notes: null,

@@ -12,6 +12,7 @@ import { MESSAGE_TEXT_LIMIT } from '#shared/vocabulary/chat.ts';
 import { mergeNextSteps } from '#shared/vocabulary/meeting-summaries.ts';
 import { liveFor, type MeetingRow, rowOf, tellOfMeeting } from '../meetings.ts';
 import { needSummary } from './changing.ts';
+import { hostWords } from './host-words.ts';
 import { hasDraftTasks } from './tasks.ts';
 
 /** However often it is asked for, it is posted once. */
@@ -53,24 +54,21 @@ export function postTasks(member: Member, { id }: MeetingRow): void {
   });
 }
 
-function summaryText({ id, announcedAt, createdAt, timeZone }: MeetingRow): string {
-  const { body, promises } = needSummary(id);
-  const day = (time: string | Date, zone = timeZone ?? 'UTC') =>
-    new Intl.DateTimeFormat('en', { weekday: 'long', month: 'long', day: 'numeric', timeZone: zone }).format(
-      new Date(time),
-    );
+function summaryText(meeting: MeetingRow): string {
+  const { body, promises } = needSummary(meeting.id);
+  const { say, title, dayText } = hostWords(meeting);
   const toDos = mergeNextSteps(body.nextSteps, promises).map(({ owner, text, due }) => {
-    const by = due ? ` (by ${day(`${due}T12:00:00Z`, 'UTC')})` : '';
+    const by = due ? ` (${say('by {date}', { date: dayText(due) })})` : '';
     return `${owner ? `${owner}: ` : ''}${text}${by}`;
   });
-  const section = (title: string, lines: readonly string[]) =>
-    lines.length === 0 ? [] : [`**${title}**\n${lines.map((line) => `- ${oneLine(line)}`).join('\n')}`];
+  const section = (heading: string, lines: readonly string[]) =>
+    lines.length === 0 ? [] : [`**${heading}**\n${lines.map((line) => `- ${oneLine(line)}`).join('\n')}`];
   return [
-    `**Meeting on ${day(announcedAt ?? createdAt)}**`,
+    `**${title()}**`,
     ...(body.overview ? [body.overview] : []),
-    ...section('Decisions', body.decisions),
-    ...section('To do', toDos),
-    ...section('Open questions', body.openQuestions),
+    ...section(say('Decisions'), body.decisions),
+    ...section(say('To do'), toDos),
+    ...section(say('Open questions'), body.openQuestions),
   ].join('\n\n');
 }
 

@@ -144,12 +144,18 @@ test('nothing is posted before it is approved, and then once, with its tasks', a
   expect((await approve(saved)).status).toBe(200);
   expect((await post(secret)).status).toBe(404);
   expect((await live()).posted).toBe(false);
+  await ann.ask('PUT', '/me/language', { language: 'de' });
   const answers = [await post(general), await post(general), await post(secret)];
   expect(answers.map(({ body }) => [body.posted, body.place?.title])).toEqual(
     Array.from({ length: 3 }, () => [true, 'general']),
   );
+  await ann.ask('PUT', '/me/language', { language: null });
+  // Its tasks stay where it was posted.
+  await ann.ask('PUT', `${path}/place`, { place: null });
+  expect((await live()).place?.title).toBe('general');
   const [summary, tasks, ...more] = await messages();
-  expect(summary?.text).toContain('**Decisions**\n- We decided to open on Saturdays.');
+  expect(summary?.text).toMatch(/^\*\*Meeting am \w+, \d+\. /);
+  expect(summary?.text).toContain('**Entscheidungen**\n- We decided to open on Saturdays.');
   expect([tasks?.tasks?.tasks.length, more]).toEqual([1, []]);
   expect((await pack()).meetingTasks).toMatchObject({ state: 'posted', postNow: false });
   const summaryNow = (await live()).summary;

@@ -125,8 +125,14 @@ export function createListenQueue({ onSent, send = uploadListenPiece }: QueueOpt
       waiting.push(piece);
       if (!isRunning) void run();
     },
+    /** The server is there: what waits for its next try goes at once. */
+    hurry: wake,
     /** Everything has arrived, or cannot right now: then it goes on by itself. */
-    drained: () => until(() => !isRunning || isStuck),
+    drained: () => {
+      isStuck = false;
+      wake();
+      return until(() => !isRunning || isStuck);
+    },
     finished: () => until(() => !isRunning),
     size: () => waiting.length,
   };

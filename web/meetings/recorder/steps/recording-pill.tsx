@@ -7,9 +7,13 @@ import style from './steps.module.css';
 
 /** Stands for a recording whose dialog is hidden. */
 export function RecordingPill() {
-  const { phase, minimized, meeting, paused } = useRecorderState();
+  const { phase, minimized } = useRecorderState();
+  return minimized && (phase === 'recording' || phase === 'ending') ? <Pill /> : null;
+}
+
+function Pill() {
+  const { phase, meeting, paused } = useRecorderState();
   const time = useRecordedTime(meeting);
-  if (!minimized || (phase !== 'recording' && phase !== 'ending')) return null;
   const words = () => {
     if (phase === 'ending') return translate('Saving your meeting…');
     return paused ? translate('Sibbo paused') : translate('Recording with Sibbo');
