@@ -25,7 +25,7 @@ const emailOf = (
 function originalOf(member: Member, { fileId }: FileOfPlace): Email['to'] {
   const places = placesFor(member, [fileId]).filter(({ place }) => place === 'email');
   const ticketId = (places.find(({ way }) => way === 'sent') ?? places[0])?.ticketId;
-  if (!ticketId) throw new Refusal(422, 'not_found', 'This file did not go to anybody yet.');
+  if (!ticketId) throw new Refusal(422, 'not_yet', 'This file did not go to anybody yet.');
   return { kind: 'ticket_customer', ticketId };
 }
 

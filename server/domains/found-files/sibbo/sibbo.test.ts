@@ -107,6 +107,9 @@ test('a file opens for whoever may read it, and a document of the CRM as a copy 
   expect((await open(ann, { place: 'crm', fileId: document?.fileId })).body.file.id).toBe(
     opened.body.file.id,
   );
+  const about = { kind: 'file', place: 'crm', id: document?.fileId };
+  const [again] = (await chat(ann, 'Send plan.txt again', { about })).actions;
+  expect(again?.card).toMatchObject({ kind: 'file.send', to: 'kim@mail.example' });
   const ben = server.join(organizationId, 'Ben');
   expect((await ben.ask('GET', `/files/${opened.body.file.id}`)).status).toBe(404);
   expect((await open(ben, { place: 'crm', fileId: document?.fileId })).status).toBe(403);
