@@ -162,6 +162,7 @@ function asAction(row: ActionRow): SibboAction {
     kind,
     status,
     card: { kind, ...card },
+    ...(status === 'proposed' && row.reachedAt !== null && { mayBeDone: true }),
     result: stored && { ...stored, ...standing },
     undoUntil: status === 'done' ? undoUntil : null,
     failure,

@@ -177,7 +177,9 @@ test('an answer that got lost bills nobody twice, and Undo takes back what nobod
   line.loseAnswers(true);
   expect((await press(ann, invoice)).status).toBe(503);
   expect(drafts()).toBe(1);
-  // Nobody knows here whether it was done, so it stays what it says.
+  // Nobody knows here whether it was done, so it says so, and stays what it is.
+  const unsure = await ann.ask<SibboAction>('GET', `/sibbo/agent/actions/${invoice.id}`);
+  expect(unsure.body).toMatchObject({ status: 'proposed', mayBeDone: true });
   expect((await press(ann, invoice, 'dismiss')).status).toBe(409);
   line.loseAnswers(false);
   passTime(61_000);
