@@ -1,5 +1,5 @@
 /** How long ago something was, in words that stay true however long they are on the screen. */
-import { useSyncExternalStore } from 'react';
+import { type PointerEvent, useSyncExternalStore } from 'react';
 import { agoText, agoWithTime, formatDateTime } from './format.ts';
 
 const A_MINUTE = 60_000;
@@ -21,8 +21,12 @@ export function useAgoText(time: string, toText = agoText): string {
 
 export function Ago({ time, withClock = false }: { time: string; withClock?: boolean }) {
   const words = useAgoText(time, withClock ? agoWithTime : agoText);
+  // A slow computer writes its first date for 100 ms: the whole one comes with the pointer.
+  const showDate = ({ currentTarget }: PointerEvent<HTMLTimeElement>) => {
+    currentTarget.title = formatDateTime(time);
+  };
   return (
-    <time dateTime={time} title={formatDateTime(time)}>
+    <time dateTime={time} onPointerEnter={showDate}>
       {words}
     </time>
   );
