@@ -82,6 +82,26 @@ function modulesFrom(first: string, graph: Graph): ReadonlySet<string> {
   return found;
 }
 
+/**
+ * Pages that people open all day, each with what it shares with others in one file: asking for a file costs a slow
+ * computer some milliseconds, however small it is. Guests of boards and presentations do not load it.
+ */
+const everyday = (name: string, pages: string[], count = 1) => ({
+  name: (id: string, graph: Graph): string | null =>
+    pages.filter((page) => isNeededBy(page, id, graph)).length >= count &&
+    !OTHERS.some((page) => isNeededBy(page, id, graph))
+      ? name
+      : null,
+  test: isNoStart,
+});
+const OTHERS = [
+  'web/index.html',
+  'web/join.html',
+  'web/visitors.html',
+  'web/help.html',
+  'web/boards/screen/board-view.tsx',
+];
+
 export const firstFiles = [
   { name: 'react', test: /node_modules[\\/](react|react-dom|scheduler)[\\/]/, tags: FIRST },
   { name: 'libraries', test: /node_modules[\\/](react|@tanstack)/, tags: FIRST },
@@ -92,4 +112,10 @@ export const firstFiles = [
   neededBy('web/join.html', 'joining'),
   talk,
   neededBy('web/help.html', 'help'),
+  everyday('lists', ['web/work/my-work/my-work-page.tsx', 'web/tickets/inbox/inbox-page.tsx']),
+  everyday(
+    'messages',
+    ['web/tickets/ticket/ticket-page.tsx', 'web/chat/conversation/conversation-screen.tsx'],
+    2,
+  ),
 ];

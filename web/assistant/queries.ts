@@ -21,8 +21,8 @@ import type {
 import type { FileOfPlace, SibboChatRequest, SimpleChatRequest } from '#shared/rules/sibbo.ts';
 import { ApiError, apiRequest, LONG_PATIENCE_MS, queryString, readList } from '#web/foundation/api.ts';
 import { askAgain } from '#web/foundation/ask-again.ts';
+import { useHasStarted } from '#web/foundation/first-moments.tsx';
 import { useIsGuest } from '#web/foundation/me.tsx';
-import { useHasStarted } from '#web/foundation/on-demand.tsx';
 import { ticketCountsQuery } from '#web/foundation/queries.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 

@@ -1,5 +1,5 @@
 /** How long ago something was, in words that stay true however long they are on the screen. */
-import { useSyncExternalStore } from 'react';
+import { type PointerEvent, useSyncExternalStore } from 'react';
 import { agoText, agoWithTime, formatDateTime } from './format.ts';
 
 const A_MINUTE = 60_000;
@@ -21,9 +21,16 @@ export function useAgoText(time: string, toText = agoText): string {
 
 export function Ago({ time, withClock = false }: { time: string; withClock?: boolean }) {
   const words = useAgoText(time, withClock ? agoWithTime : agoText);
-  return (
-    <time dateTime={time} title={formatDateTime(time)}>
-      {words}
-    </time>
-  );
+  return <time {...wholeDate(time)}>{words}</time>;
 }
+
+/**
+ * For a `time` that shows a part of its date: the whole one comes with the pointer. Slow computers write their first date
+ * for 100 ms, and a conversation has many.
+ */
+export const wholeDate = (time: string) => ({
+  dateTime: time,
+  onPointerEnter: ({ currentTarget }: PointerEvent<HTMLTimeElement>) => {
+    currentTarget.title = formatDateTime(time);
+  },
+});

@@ -47,35 +47,3 @@ export function onDemand<Props extends object>(
   }
   return Object.assign(Shown, { preload });
 }
-
-const STARTED_MS = 1000;
-
-let isOver = false;
-
-/** Whether the page's first second is over: until then it belongs to what people came for. */
-export function useHasStarted(): boolean {
-  const [hasStarted, setStarted] = useState(isOver);
-  useEffect(() => {
-    const start = () => {
-      isOver = true;
-      setStarted(true);
-    };
-    const timer = setTimeout(start, isOver ? 0 : STARTED_MS);
-    return () => clearTimeout(timer);
-  }, []);
-  return hasStarted;
-}
-
-/**
- * A part of the frame that hardly anybody needs in the page's first second: it does not hold up what they came for.
- * `isAsked`: whether somebody wants it already.
- */
-export function afterStart<Props extends object>(
-  Part: ComponentType<Props>,
-  isAsked: (props: Props) => boolean = () => false,
-): (props: Props) => ReactNode {
-  return function Later(props) {
-    const hasStarted = useHasStarted();
-    return (hasStarted || isAsked(props)) && <Part {...props} />;
-  };
-}

@@ -23,8 +23,11 @@ import { appQueryCache, noteShown } from './query-cache.ts';
 
 const sidebarKey = ['varno', 'chat', 'sidebar'] as const;
 
-/** Until the server answers, what the device kept stands in its place. */
-export const chatSidebarQuery = (owner: HomeOwner) =>
+/**
+ * Until the server answers, what the device kept stands in its place. `owner` is missing while nobody knows yet who is
+ * signed in; the device then keeps the next answer.
+ */
+export const chatSidebarQuery = (owner?: HomeOwner) =>
   queryOptions({
     queryKey: sidebarKey,
     meta: {
@@ -40,10 +43,10 @@ export const chatSidebarQuery = (owner: HomeOwner) =>
       const read = await apiRequest<ChatSidebar>('GET', '/chat/sidebar');
       const channels = read.channels.toSorted((one, other) => compareNames(one.title, other.title));
       const side = { ...read, channels };
-      writeHomeCache(owner, side);
+      if (owner) writeHomeCache(owner, side);
       return side;
     },
-    initialData: () => readHomeCache(owner),
+    initialData: () => owner && readHomeCache(owner),
     initialDataUpdatedAt: 0,
     refetchInterval: 30_000,
   });
@@ -186,7 +189,7 @@ export const orgUnreadQuery = queryOptions({
   staleTime: 30_000,
   refetchInterval: 60_000,
 });
-export const useOrgUnread = () => useQuery(orgUnreadQuery);
+export const useOrgUnread = (enabled = true) => useQuery({ ...orgUnreadQuery, enabled });
 
 /** The hooks of these three stand in people.tsx: they also ask who is signed in. */
 export const picturesQuery = queryOptions({

@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react';
 import type { FrameParts } from '#web/foundation/feature.ts';
-import { afterStart, onDemand } from '#web/foundation/on-demand.tsx';
+import { afterStart } from '#web/foundation/first-moments.tsx';
+import { onDemand } from '#web/foundation/on-demand.tsx';
 import { useSupportRepMe } from './console/staff/queries.ts';
 
 const AGAIN_MS = 15_000;

@@ -1,6 +1,7 @@
 /** What the sidebar and the phone's screens tell about the person's organizations. */
 import type { MemberRole } from '#shared/vocabulary/membership.ts';
 import { useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
+import { useFirstDrawn } from '#web/foundation/first-moments.tsx';
 import { useMe } from '#web/foundation/me.tsx';
 import { roleLabel } from '#web/foundation/people.tsx';
 import { useOrgUnread } from '#web/foundation/queries.ts';
@@ -13,7 +14,7 @@ export const placeIn = (role: MemberRole, isGuest: boolean): string =>
 /** The unread messages of each of the person's organizations, by its id. */
 export function useUnreadMessages(): ReadonlyMap<string, number> {
   const active = useMe().me.organization?.id;
-  const everywhere = useOrgUnread().data;
+  const everywhere = useUnreadElsewhere();
   const side = useChatSidebar().data;
   if (!side || !active) return everywhere ?? new Map();
   // What the sidebar shows is newer.
@@ -27,5 +28,11 @@ export function useUnreadMessages(): ReadonlyMap<string, number> {
 /** Whether messages wait in an organization other than the active one. */
 export function useNewsElsewhere(): boolean {
   const active = useMe().me.organization?.id;
-  return [...(useOrgUnread().data ?? [])].some(([id, count]) => id !== active && count > 0);
+  return [...(useUnreadElsewhere() ?? [])].some(([id, count]) => id !== active && count > 0);
+}
+
+/** Nobody is asked for the only one: the sidebar has its messages. */
+function useUnreadElsewhere(): ReadonlyMap<string, number> | undefined {
+  const hasOthers = useMe().me.organizations.length > 1;
+  return useOrgUnread(useFirstDrawn() && hasOthers).data;
 }

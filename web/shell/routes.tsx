@@ -5,6 +5,8 @@ import type { PageRoute } from '#web/foundation/feature.ts';
 import { isPhoneLayout, usePhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import { MeProvider, useIsGuest } from '#web/foundation/me.tsx';
 import { onDemand } from '#web/foundation/on-demand.tsx';
+import { chatSidebarQuery } from '#web/foundation/queries.ts';
+import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { pages, parts, standalonePages } from './features.ts';
 import { Screen } from './frame/screen.tsx';
@@ -54,12 +56,20 @@ const screens = new Map<string, ReactNode>([
   ]),
 ]);
 
+/** The first step of an address below `/app`. */
+const stepOf = (pathname: string) => pathname.toLowerCase().split('/', 3)[2] ?? '';
+
+/** By that step: the router goes through all that it is given whenever somebody opens another place. */
+const screensByStep = Map.groupBy(screens, ([path]) => stepOf(`/app/${path}`));
+
 /** Fetches the page at an address and what it shows first, while nobody knows yet who is signed in. */
 export function fetchAhead(pathname: string): void {
   const start = isPhoneLayout() ? '/app/home' : '/app/activity';
   const address = /^\/app\/?$/.test(pathname) ? start : pathname;
   const page = builtPages.find(({ path }) => matchPath(`/app/${path}`, address));
   if (!page) return;
+  // The frame is drawn with it then, and not once more when it comes.
+  if (!isPhoneLayout()) void appQueryCache.prefetchQuery(chatSidebarQuery());
   page.ahead?.(matchPath(`/app/${page.path}`, address)?.params ?? {});
   // When it is shown it is asked for again, and tells why it fails.
   page.Page.preload().catch(() => {});
@@ -72,7 +82,12 @@ const standalone = new Map(
   ]),
 );
 
+const standalonePaths = [...new Set([...KNOWN_STANDALONE_PATHS, ...standalone.keys()])];
+const isBelowApp = (path: string) => /^\/app(\/|$)/i.test(path);
+const isElsewhere = (path: string) => !isBelowApp(path);
+
 export function AppRoutes({ signedIn, refresh }: Props) {
+  const { pathname } = useLocation();
   return (
     <Routes>
       <Route
@@ -84,7 +99,7 @@ export function AppRoutes({ signedIn, refresh }: Props) {
         }
       >
         <Route index element={<IndexRoute />} />
-        {[...screens].map(([path, screen]) => (
+        {(screensByStep.get(stepOf(pathname)) ?? []).map(([path, screen]) => (
           <Route key={path} path={path} element={screen} />
         ))}
         <Route path="crm" element={<ReplaceRedirect to="/app/connections" />} />
@@ -93,7 +108,7 @@ export function AppRoutes({ signedIn, refresh }: Props) {
         <Route path="approve-sign-in" element={null} />
         <Route path="*" element={<ReplaceRedirect to="/app" />} />
       </Route>
-      {[...new Set([...KNOWN_STANDALONE_PATHS, ...standalone.keys()])].map((path) => (
+      {standalonePaths.filter(isBelowApp(pathname) ? isBelowApp : isElsewhere).map((path) => (
         <Route key={path} path={path} element={<StandaloneRoute {...{ path, signedIn, refresh }} />} />
       ))}
       <Route path="/signed-out" element={<SignedOutRoute signedIn={signedIn} />} />

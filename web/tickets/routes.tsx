@@ -1,4 +1,5 @@
 import type { FeaturePages } from '#web/foundation/feature.ts';
+import { fetchNext } from '#web/foundation/first-moments.tsx';
 import { inboxWhoseQuery } from '#web/foundation/queries.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { prefetchInbox } from './inbox/list-ahead.ts';
@@ -15,11 +16,8 @@ export const routes: FeaturePages = {
         void appQueryCache.prefetchQuery(inboxWhoseQuery);
         prefetchInbox().catch(() => {});
         const { InboxPage } = await import('./inbox/inbox-page.tsx');
-        // What people do next, once the list is there. If it fails, it is fetched when it is needed.
-        setTimeout(() => {
-          ticketPage().catch(() => {});
-          import('./picking/bulk-bar.tsx').catch(() => {});
-        }, 2000);
+        fetchNext(ticketPage);
+        fetchNext(() => import('./picking/bulk-bar.tsx'));
         return InboxPage;
       },
     },

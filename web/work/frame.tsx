@@ -1,5 +1,6 @@
 import type { FrameParts } from '#web/foundation/feature.ts';
-import { afterStart, onDemand } from '#web/foundation/on-demand.tsx';
+import { afterStart } from '#web/foundation/first-moments.tsx';
+import { onDemand } from '#web/foundation/on-demand.tsx';
 
 export const parts: FrameParts = {
   // Whoever presses its keys types on at once, so it is there by then.

@@ -1,6 +1,7 @@
 import type { FeaturePages } from '#web/foundation/feature.ts';
+import { fetchNext } from '#web/foundation/first-moments.tsx';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
-import { fetchTicketPage } from '#web/tickets/public/ticket-ahead.ts';
+import { loadTicketPage } from '#web/tickets/public/ticket-ahead.ts';
 import { myTasksQuery } from './public/queries.ts';
 import { myWorkQuery } from './queries.ts';
 
@@ -9,8 +10,7 @@ export const routes: FeaturePages = {
     {
       path: 'activity',
       page: async () => {
-        // What people open from here, once this page stands, also on slow computers: it has many parts.
-        setTimeout(fetchTicketPage, 3000);
+        fetchNext(loadTicketPage);
         return (await import('./my-work/my-work-page.tsx')).MyWorkPage;
       },
       ahead: () => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { checkedNumber, checkNumbers } from './public/numbers.ts';
+import { checkedNumber, checkNumbers, resultIn } from './public/numbers.ts';
 
 test.each([
   ['12 x 40 = 470', '480', false],
@@ -25,4 +25,12 @@ test('what cannot be worked out is not checked', () => {
   expect(checkNumbers('4 / 0 = 0, and call me at nine')).toEqual([]);
   expect(checkedNumber({ said: 'Half of it', working: 'half of it' })).toBeUndefined();
   expect(checkedNumber({ said: 'A lot', working: Array(60).fill('9999').join('x') })).toBeUndefined();
+});
+
+test('what an engine says that people said is read, and answered, as they write numbers', () => {
+  const said = '2 x 1.234,50 = 2.479';
+  const check = (told: string) => checkedNumber({ said, working: '2 * 1234.50', told: resultIn(told, said) });
+  expect(check('2.479')).toMatchObject({ answer: '2.469', ok: false });
+  expect(check('2469.00')).toMatchObject({ ok: true });
+  expect(check('2.469,00 €')).toMatchObject({ ok: true });
 });

@@ -116,6 +116,18 @@ test('what comes late stands where it was said, and what was said in a pause doe
   expect(said()).toEqual([...tones(0, 10), ...tones(20, 30)]);
 });
 
+test('a moment that two pieces share is there once, also when the second one comes much later', async () => {
+  const { press, send, said } = await begin();
+  passTime(60_000);
+  await send(3, recorded(0, 10), 10, 40);
+  await press('end');
+  await allWrittenDown();
+  expect(said()).toEqual(tones(0, 10));
+  await send(4, recorded(8.9, 16), 6, 34);
+  await allWrittenDown();
+  expect(said()).toEqual(tones(0, 16));
+});
+
 test('where two devices record one room, each word is there once and each minute counts once', async () => {
   const { press, send, said, live } = await begin();
   passTime(60_000);

@@ -13,7 +13,7 @@ import {
   wordsFor,
   writeDownSamples,
 } from '#server/domains/voice/public/sound.ts';
-import { type JoinedSound, joined, type KeptPiece, soundOf } from './joined-sound.ts';
+import { inMs, type JoinedSound, joined, type KeptPiece, soundOf } from './joined-sound.ts';
 import { countSound, pausesOf } from './life.ts';
 import { type MeetingRow, rowOf, tellOfMeeting } from './meetings.ts';
 import { isSilence, loudness, quietPlace } from './quiet-place.ts';
@@ -195,7 +195,10 @@ async function readSound(meetingId: string, pieces: readonly KeptPiece[]): Promi
       return null;
     }
   }
-  const sound = joined(pieces, sounds);
+  const before = await writtenBefore(meetingId, pieces[0]);
+  const sound = before
+    ? joined([before.piece, ...pieces], [before.samples, ...sounds])
+    : joined(pieces, sounds);
   // The files tell how long they are, whatever their sender says.
   await onceThereIsRoom(() =>
     write(() => {
@@ -204,6 +207,19 @@ async function readSound(meetingId: string, pieces: readonly KeptPiece[]): Promi
     }),
   );
   return sound;
+}
+
+/** The line was gone between two pieces: the first is written down whole, and the next one begins with a moment of it. */
+async function writtenBefore(meetingId: string, first: KeptPiece | undefined) {
+  if (!first || first.speaker !== null || first.writtenMs > 0) return null;
+  const earliest = new Date(Date.parse(first.fromAt) - SAME_RUN_MS).toISOString();
+  const piece = get<KeptPiece>(
+    sql`select * from meetingPieces
+        where meetingId = ${meetingId} and state = 'written' and fileId is not null and device is ${first.device}
+          and toAt between ${earliest} and ${first.fromAt} order by toAt desc limit 1`,
+  );
+  const samples = piece && (await soundOf(piece).catch(() => null));
+  return samples ? { piece: { ...piece, writtenMs: inMs(samples.length) }, samples } : null;
 }
 
 const isPiece = (meetingId: string, { seq }: Pick<KeptPiece, 'seq'>) =>

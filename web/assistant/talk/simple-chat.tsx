@@ -70,7 +70,7 @@ export function SibboSimpleChat(props: SibboSimpleChatProps) {
       <AskForm
         chipsFirst
         written={session.typed}
-        onWrite={(words) => session.typed.set({ text: words })}
+        onWrite={(words) => session.typed.set((now) => ({ ...now, text: words }))}
         chat="simple"
         placeholder={translate(
           'For example: how do I get more reviews? Or type your sums, like 12 x 40 = 480',

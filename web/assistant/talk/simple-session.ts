@@ -1,11 +1,11 @@
-/** A short talk with Sibbo, which is gone when its sheet closes. */
+/** A short talk with Sibbo, which is gone when its sheet closes. Only a question that got no answer waits in its box. */
 import type { SimpleAnswer } from '#shared/records/sibbo.ts';
 import { SIBBO_ASK_LIMITS as limits, type SimpleAsk } from '#shared/vocabulary/sibbo.ts';
 import { wasRefused } from '#web/foundation/api.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { unsentStore } from '#web/foundation/device/unsent.ts';
 import { askQimoConsent } from '#web/foundation/qimo-consent.ts';
-import { createStore, type Readable } from '#web/foundation/store.ts';
+import { createStore, type Readable, type Store } from '#web/foundation/store.ts';
 import { askSimply } from '../queries.ts';
 import type { SibboPlace } from './place.ts';
 import { answerLines } from './turns.ts';
@@ -13,10 +13,19 @@ import { answerLines } from './turns.ts';
 export type SimpleTurn = { from: 'person'; text: string } | ({ from: 'sibbo' } & SimpleAnswer);
 export type SimpleQuestion = { ask: SimpleAsk; words: string; shown: string; typed: boolean };
 type SimpleState = { turns: readonly SimpleTurn[]; isAsking: boolean; error: unknown };
+/** `asked`: the question that waits for its answer. */
+type Typed = { text: string; asked: string };
+/** Those whose answers this page waits for. */
+const underway = new Set<Store<Typed>>();
+
 export type SimpleSession = ReturnType<typeof createSimpleSession>;
 
 export function createSimpleSession(membershipId: string, place: SibboPlace | null) {
-  const typed = unsentStore(`sibbo-talk.${place?.id ?? ''}.${membershipId}`, { text: '' });
+  const typed = unsentStore<Typed>(`sibbo-talk.${place?.id ?? ''}.${membershipId}`, { text: '', asked: '' });
+  // What was typed meanwhile stays.
+  const giveBack = () => typed.set(({ text, asked }) => ({ text: text.trim() ? text : asked, asked: '' }));
+  // Its page has gone before there was an answer.
+  if (typed.get().asked && !underway.has(typed)) giveBack();
   const store = createStore<SimpleState>({ turns: [], isAsking: false, error: null });
   const change = (part: Partial<SimpleState>) => store.set((old) => ({ ...old, ...part }));
   /** The question that may have been answered, only that nobody heard it. */
@@ -31,7 +40,10 @@ export function createSimpleSession(membershipId: string, place: SibboPlace | nu
     // Asked once more, it stands there once.
     const earlier = last?.from === 'person' && last.text === shown ? turns.slice(0, -1) : turns;
     change({ turns: [...earlier, { from: 'person', text: shown }], isAsking: true, error: null });
-    if (isTyped) typed.set(({ text }) => ({ text: text.trim() === words ? '' : text }));
+    if (isTyped) {
+      underway.add(typed);
+      typed.set(({ text }) => ({ text: text.trim() === words ? '' : text, asked: words }));
+    }
     const request = {
       ask: question.ask,
       words,
@@ -44,13 +56,16 @@ export function createSimpleSession(membershipId: string, place: SibboPlace | nu
     try {
       const { answer } = await askSimply({ ...request, clientKey });
       lost = { question: '', clientKey: '' };
+      // Another window may have put them back.
+      typed.set(({ text, asked: left }) => ({ text: !left && text.trim() === words ? '' : text, asked: '' }));
       change({ turns: [...store.get().turns, { from: 'sibbo', answer }], isAsking: false });
     } catch (failure) {
       if (wasRefused(failure)) lost = { question: '', clientKey: '' };
-      // What was typed meanwhile stays.
-      if (isTyped) typed.set(({ text }) => ({ text: text.trim() ? text : words }));
+      giveBack();
       change({ isAsking: false, error: failure });
       askQimoConsent(failure, () => void ask(question));
+    } finally {
+      underway.delete(typed);
     }
   }
 

@@ -25,8 +25,9 @@ export type TaskQuestion = {
 type Asked = { clientKey: string; answer?: Promise<SibboAnswer> };
 const asked = new Map<string, Asked>();
 
-export function askTask(question: TaskQuestion): Promise<SibboAnswer> {
-  const name = JSON.stringify(question);
+/** `asker`: the membership of whoever asks, as the page may go on in another organization. */
+export function askTask(asker: string, question: TaskQuestion): Promise<SibboAnswer> {
+  const name = nameOf(asker, question);
   const { clientKey = newClientKey(), answer: underway } = asked.get(name) ?? {};
   if (underway) return underway;
   const answer = send(question, clientKey).then(
@@ -45,7 +46,10 @@ export function askTask(question: TaskQuestion): Promise<SibboAnswer> {
 }
 
 /** Nobody waits for it any more: whoever asks the same again wants another answer. */
-export const letGo = (question: TaskQuestion): void => void asked.delete(JSON.stringify(question));
+export const letGo = (asker: string, question: TaskQuestion): void =>
+  void asked.delete(nameOf(asker, question));
+
+const nameOf = (asker: string, question: TaskQuestion): string => JSON.stringify([asker, question]);
 
 function forget(name: string, clientKey: string): void {
   if (asked.get(name)?.clientKey === clientKey) asked.delete(name);

@@ -75,7 +75,7 @@ export function DictateScreen({ ticketId, onBack, onLeave, onRunning, onRecordin
   }, [said]);
 
   const writing = useMutation({
-    mutationFn: (question: Asked) => askTask(question),
+    mutationFn: (question: Asked) => askTask(writer, question),
     // Also when the person has left the screen.
     onSuccess: (answer, { words, dictate, typed: used }) => {
       // What was said meanwhile stays, and so do words that nothing came of.
@@ -88,7 +88,7 @@ export function DictateScreen({ ticketId, onBack, onLeave, onRunning, onRecordin
   });
   const rewriting = useMutation({
     mutationFn: ({ id }: SibboAction) =>
-      askTask({
+      askTask(writer, {
         ask: 'dictate',
         words: translate('Make it shorter'),
         ticketId,

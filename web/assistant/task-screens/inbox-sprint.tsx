@@ -21,7 +21,8 @@ export function InboxSprintScreen({ onBack, onLeave, onRunning }: TaskProps) {
   // What comes or goes meanwhile changes no place in the row.
   const [tickets, setTickets] = useState<InboxSprint['tickets'] | null>(null);
   if (data && !tickets) setTickets(data.tickets);
-  const [sprint] = useState(createSprint);
+  const asker = useMe().me.membership?.id ?? '';
+  const [sprint] = useState(() => createSprint(asker));
   const { place, drafts } = useStore(sprint.state);
   const n = tickets?.length ?? 0;
   const current = tickets?.[place];

@@ -19,7 +19,7 @@ import type { OnChanged } from '../actions/use-actions.tsx';
 import { actionFailureText } from '../actions/words.ts';
 import { Said, SampleBadge } from '../answer/answer-words.tsx';
 import { refreshTicketCounts } from '../queries.ts';
-import { askTask } from './asking.ts';
+import { askTask, type TaskQuestion } from './asking.ts';
 import { leftOutBy, ticketCount, ticketsPlaced } from './plan.ts';
 import type { TaskProps } from './task.ts';
 import { TaskFrame, useTellRunning } from './task-frame.tsx';
@@ -38,9 +38,10 @@ type Plan = {
 
 /** Who gets each new ticket, as a plan that the person changes in their own words. */
 export function SortTicketsScreen({ onBack, onLeave, onRunning, onRecording }: TaskProps) {
+  const asker = useMe().me.membership?.id ?? '';
   const [plan, setPlan] = useState<Plan | null>(null);
   const asking = useMutation({
-    mutationFn: askTask,
+    mutationFn: (question: TaskQuestion) => askTask(asker, question),
     onSuccess: (answer, { leftOut = [] }) =>
       setPlan((old) => ({
         number: (old?.number ?? 0) + 1,

@@ -16,7 +16,7 @@ type Sprint = {
 export const isReply = (action: SibboAction): action is SibboAction<'ticket.reply'> =>
   action.kind === 'ticket.reply';
 
-export function createSprint() {
+export function createSprint(asker: string) {
   const store = createStore<Sprint>({ place: 0, drafts: new Map() });
   const asked = new Set<string>();
   const skipped = new Set<string>();
@@ -28,7 +28,7 @@ export function createSprint() {
     if (asked.has(ticketId)) return;
     asked.add(ticketId);
     try {
-      const answer = await askTask(question(ticketId));
+      const answer = await askTask(asker, question(ticketId));
       if (!skipped.has(ticketId)) {
         keep(ticketId, { answer });
         return;
@@ -54,7 +54,7 @@ export function createSprint() {
     draft,
     skip: (ticketId: string) => {
       skipped.add(ticketId);
-      letGo(question(ticketId));
+      letGo(asker, question(ticketId));
     },
     advance: () => store.set((old) => ({ ...old, place: old.place + 1 })),
   };

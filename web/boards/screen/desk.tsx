@@ -49,7 +49,11 @@ type Props = {
 const NumbersDialog = onDemand(async () => (await import('../numbers/numbers-dialog.tsx')).NumbersDialog);
 const ReportPdf = onDemand(async () => (await import('../numbers/report-file.tsx')).ReportPdf);
 /** Of boards that the assistant laid out. */
-const SibboDraftBar = onDemand(async () => (await import('../ending/draft-bar.tsx')).SibboDraftBar);
+const SibboDraftBar = onDemand(
+  async () => (await import('../ending/draft-bar.tsx')).SibboDraftBar,
+  // The first view leaves room for it.
+  <div className={style.draftRoom} data-board-chrome />,
+);
 
 /** The board itself with all that floats over it. */
 export function Desk({ store, boardKey, boardId, publicMode, inCall, children }: Props) {

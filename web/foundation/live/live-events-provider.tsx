@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
 import type { LiveEvent } from '#shared/records/live-events.ts';
 import { answerUnderway } from '../api.ts';
+import { whenIdle } from '../first-moments.tsx';
 import { useMe } from '../me.tsx';
 import { appQueryCache } from '../query-cache.ts';
 import { startActivityBeat } from './activity-beat.ts';
@@ -27,14 +28,15 @@ export function LiveEventsProvider({ children }: { children: ReactNode }) {
 
   useEffect(() => {
     if (!membershipId) return undefined;
-    const closeStream = follow(membershipId);
-    const stopBeat = startActivityBeat(postActive);
-    const stopBadge = keepBadgeFresh();
-    void renewWebPush();
+    const stopping: (() => void)[] = [];
+    // Nothing is missed until then: the stream begins where the events were before the page read anything.
+    const callOff = whenIdle(() => {
+      stopping.push(follow(membershipId), startActivityBeat(postActive), keepBadgeFresh());
+      void renewWebPush();
+    });
     return () => {
-      closeStream();
-      stopBeat();
-      stopBadge();
+      callOff();
+      for (const stop of stopping) stop();
     };
   }, [membershipId]);
 

@@ -3,7 +3,13 @@
  * With `:has()` they could find it out themselves, but then the browser looks through the page at every key.
  */
 export type PageMark =
-  'behind-dialog' | 'under-banner' | 'under-call' | 'under-held-call' | 'writing-reply' | 'drawing';
+  | 'behind-dialog'
+  | 'phone-focus'
+  | 'under-banner'
+  | 'under-call'
+  | 'under-held-call'
+  | 'writing-reply'
+  | 'drawing';
 
 const held = new Map<PageMark, number>();
 

@@ -17,6 +17,7 @@ export const LeftDraft = ({ draft, onDiscard }: LeftDraftProps) => (
       )}
     </Notice>
     <TextArea
+      autoFocus
       readOnly
       dir="auto"
       rows={6}

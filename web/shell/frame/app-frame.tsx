@@ -1,6 +1,8 @@
-import { type CSSProperties, type ReactNode, type RefObject, useRef } from 'react';
+import { type CSSProperties, type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react';
 import { Outlet, useLocation } from 'react-router';
+import { AfterDrawn } from '#web/foundation/first-moments.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
+import { markPage } from '#web/foundation/look/mark-page.ts';
 import { usePhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { ScreenErrorBoundary } from '#web/foundation/ui/screen-error-boundary.tsx';
@@ -32,6 +34,8 @@ export function AppFrame() {
   useTellPath(pathname);
   // A single conversation, ticket or board, which has a phone's whole screen to itself.
   const isFocused = /^\/app\/(chat|tickets|lumra)\/(?!scheduled$)[^/]/.test(pathname);
+  // What floats over the whole app stands elsewhere then.
+  useLayoutEffect(() => (isFocused ? markPage('phone-focus') : undefined), [isFocused]);
   const isSharing = /^\/app\/share\/?$/.test(pathname);
   const { SupportBanner, OneTimeCodesBar, LockScreenCallsBanner } = parts;
   return (
@@ -46,10 +50,12 @@ export function AppFrame() {
                 <FramePart>{SupportBanner && <SupportBanner />}</FramePart>
               </div>
               <div className={style.banners}>
-                <FramePart>
-                  {OneTimeCodesBar && !isGuest && <OneTimeCodesBar />}
-                  {LockScreenCallsBanner && <LockScreenCallsBanner />}
-                </FramePart>
+                <AfterDrawn>
+                  <FramePart>
+                    {OneTimeCodesBar && !isGuest && <OneTimeCodesBar />}
+                    {LockScreenCallsBanner && <LockScreenCallsBanner />}
+                  </FramePart>
+                </AfterDrawn>
               </div>
               {isGuest && !isOpenToGuests(pathname) ? (
                 <ReplaceRedirect to="/app" />
@@ -62,7 +68,7 @@ export function AppFrame() {
             {!isNarrow && !isFocused && !isSharing && !isGuest && <CornerLauncher />}
           </div>
         </Layout>
-        <PhoneBottomBar />
+        {isNarrow && <PhoneBottomBar />}
       </div>
       <Jump />
       <FrameCompanions />

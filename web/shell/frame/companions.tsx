@@ -1,4 +1,5 @@
 import { useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
+import { useFirstDrawn } from '#web/foundation/first-moments.tsx';
 import { crmEmbed } from '#web/foundation/host/crm-embed.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { useRememberRecentConversations } from '../feature-hooks.ts';
@@ -7,7 +8,6 @@ import { useOrgHistoryGuard } from '../root/history-guard.ts';
 import { useNotificationOpen } from '../root/notification-open.ts';
 import { useOrgSwitchedListener } from '../root/switch-organization.ts';
 import { FramePart } from './frame-part.tsx';
-import { useFirstDrawn } from './use-first-drawn.ts';
 
 const COMPANIONS = [
   'ReportProblemSheet',
@@ -19,6 +19,7 @@ const COMPANIONS = [
   'CallWaiting',
   'HeldCallBar',
   'MeetingRecorderDialog',
+  'CallTextSheet',
 ] as const;
 
 /** What is there once beside the screens, and decides itself when it shows. */
@@ -31,8 +32,7 @@ export function FrameCompanions() {
   const isDrawn = useFirstDrawn();
   const shown = [
     ...(crmEmbed.active ? (['CrmHostBridge'] as const) : []),
-    ...COMPANIONS,
-    ...(isDrawn ? (['CallTextSheet'] as const) : []),
+    ...(isDrawn ? COMPANIONS : []),
     ...(isDrawn && !isGuest ? (['EmailComposeHost'] as const) : []),
   ];
   return shown.map((name) => {

@@ -1,9 +1,9 @@
 import { useEffect } from 'react';
 import { useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
+import { useFirstDrawn } from '#web/foundation/first-moments.tsx';
 import { createStore, useStore } from '#web/foundation/store.ts';
 import { parts } from '../features.ts';
 import { FramePart } from './frame-part.tsx';
-import { useFirstDrawn } from './use-first-drawn.ts';
 
 /** The dialogs that the sidebar, the phone's Home and You and the buttons in the corner open. */
 type FrameDialog =

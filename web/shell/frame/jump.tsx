@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
+import { useFirstDrawn } from '#web/foundation/first-moments.tsx';
 import { parts } from '../features.ts';
 import { FramePart } from './frame-part.tsx';
-import { useFirstDrawn } from './use-first-drawn.ts';
 
 declare global {
   interface WindowEventMap {

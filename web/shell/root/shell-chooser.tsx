@@ -1,9 +1,11 @@
 import type { ComponentType } from 'react';
 import { useLocation } from 'react-router';
 import type { Me } from '#shared/records/me.ts';
+import { AfterDrawn, afterStart } from '#web/foundation/first-moments.tsx';
 import { LiveEventsProvider } from '#web/foundation/live/live-events-provider.tsx';
 import { MeProvider } from '#web/foundation/me.tsx';
-import { afterStart, onDemand } from '#web/foundation/on-demand.tsx';
+
+import { onDemand } from '#web/foundation/on-demand.tsx';
 import { useLanguage } from '#web/foundation/words.ts';
 import { parts } from '../features.ts';
 import { AppFrame } from '../frame/app-frame.tsx';
@@ -61,9 +63,11 @@ function LiveFrame() {
   return (
     <LiveEventsProvider>
       <AppFrame />
-      <FramePart>{PopupManager && <PopupManager />}</FramePart>
-      <FramePart>{QimoConsentDialog && <QimoConsentDialog />}</FramePart>
-      <FramePart>{IntroLauncher && <IntroLauncher />}</FramePart>
+      <AfterDrawn>
+        <FramePart>{PopupManager && <PopupManager />}</FramePart>
+        <FramePart>{QimoConsentDialog && <QimoConsentDialog />}</FramePart>
+        <FramePart>{IntroLauncher && <IntroLauncher />}</FramePart>
+      </AfterDrawn>
     </LiveEventsProvider>
   );
 }

@@ -3,6 +3,7 @@ import { useDeferredValue } from 'react';
 import type { ChatSidebar, Conversation } from '#shared/records/chat.ts';
 import { sidebarSections, unreadConversations, useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
 import type { ArchiveForEveryone } from '#web/foundation/feature.ts';
+import { AfterDrawn } from '#web/foundation/first-moments.tsx';
 import text from '#web/foundation/look/text.module.css';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { IconButton } from '#web/foundation/ui/button.tsx';
@@ -35,7 +36,7 @@ export function TeamChat() {
       <nav aria-label={translate('Team chat')}>
         {side && <Conversations side={side} onArchive={archive?.ask} />}
         {!side && (isError ? <NoAnswer retry={() => void refetch()} /> : <Waiting />)}
-        {ScheduledNavLink && <ScheduledNavLink />}
+        <AfterDrawn>{ScheduledNavLink && <ScheduledNavLink />}</AfterDrawn>
       </nav>
       {archive?.dialog}
     </>

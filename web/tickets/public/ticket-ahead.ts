@@ -10,5 +10,5 @@ export function prefetchOnRest(ticketId: string): void {
   resting = setTimeout(() => prefetchTicket(ticketId), REST_MS);
 }
 
-/** The page itself. If it fails, it is fetched when it is needed. */
-export const fetchTicketPage = (): void => void import('../ticket/ticket-page.tsx').catch(() => {});
+/** The page itself. */
+export const loadTicketPage = (): Promise<unknown> => import('../ticket/ticket-page.tsx');

@@ -7,6 +7,7 @@ import { QimoMyWorkStrip } from '#web/ai/public/my-work-strip.tsx';
 import { authorName } from '#web/chat/public/author-name.ts';
 import { Ago, useAgoText } from '#web/foundation/ago.tsx';
 import { PRIORITY_TONES } from '#web/foundation/badges.tsx';
+import { AfterDrawn } from '#web/foundation/first-moments.tsx';
 import { countText } from '#web/foundation/format.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
@@ -63,9 +64,11 @@ export function MyWorkPage() {
         }
       />
       <div className={style.offers}>
-        <PushSuggestion />
-        <QimoMyWorkStrip />
-        <StorageFullBanner />
+        <AfterDrawn>
+          <PushSuggestion />
+          <QimoMyWorkStrip />
+          <StorageFullBanner />
+        </AfterDrawn>
       </div>
       <div className={classes(style.work, isQuiet && style.quiet)}>
         <div>

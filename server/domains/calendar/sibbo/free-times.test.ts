@@ -37,6 +37,17 @@ test('free times lie within the hours of each day, from morning to evening, and 
   ]);
 });
 
+test('each day of a week has some of the times', () => {
+  const found = freeTimes({
+    ...week,
+    from: '2027-04-05',
+    to: '2027-04-11',
+    after: 0,
+    busy: [],
+  }).map(({ start }) => new Date(start).getUTCDate());
+  expect(found).toEqual([5, 5, 5, 6, 6, 6, 7, 7, 8, 8, 9, 9]);
+});
+
 test('nothing is free that is longer than the day', () => {
   expect(freeTimes({ ...week, minutes: 240, hours: { ...hours, end: '12:00' }, after: 0, busy: [] })).toEqual(
     [],

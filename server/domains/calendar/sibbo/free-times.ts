@@ -33,17 +33,17 @@ export function freeTimes({ from, to, timeZone, hours, minutes, busy, after, mos
       .filter((time) => time.start >= after && !busy.some((other) => overlap(time, other)));
     if (free.length > 0) days.push({ opens, free });
   }
-  const each = Math.max(FEWEST_A_DAY, Math.floor(most / Math.max(1, days.length)));
+  // No day is missing, or it looks as if nobody had time on it. The first ones get what is over.
+  const [each, over] = [Math.floor(most / days.length), most % days.length];
   return days
-    .flatMap(({ opens, free }) => {
-      if (free.length <= each) return free;
+    .flatMap(({ opens, free }, place) => {
+      const here = Math.max(1, each + (place < over ? 1 : 0));
+      if (free.length <= here) return free;
       const hourly = free.filter(({ start }) => (start - opens) % (2 * STEP) === 0);
-      return spread(hourly.length > 0 ? hourly : free, each);
+      return spread(hourly.length > 0 ? hourly : free, here);
     })
     .slice(0, most);
 }
-
-const FEWEST_A_DAY = 3;
 
 function startsBetween(first: number, last: number): number[] {
   const count = Math.max(0, Math.floor((last - first) / STEP) + 1);
@@ -56,6 +56,6 @@ export const overlap = (one: Span, other: Span): boolean => one.start < other.en
 function spread<One>(all: readonly One[], most: number): One[] {
   if (all.length <= most) return [...all];
   return Array.from({ length: most }, (_, place) =>
-    all.at(Math.round((place * (all.length - 1)) / (most - 1))),
+    all.at(Math.round((place * (all.length - 1)) / Math.max(1, most - 1))),
   ).filter((one) => one !== undefined);
 }

@@ -2,7 +2,7 @@
 import { queryOptions, useQuery } from '@tanstack/react-query';
 import type { SupportRepMe } from '#shared/records/support-visits.ts';
 import { apiRequest, type Method } from '#web/foundation/api.ts';
-import { useHasStarted } from '#web/foundation/on-demand.tsx';
+import { useHasStarted } from '#web/foundation/first-moments.tsx';
 
 const supportApiBase = '/api/support/v1';
 
