@@ -155,9 +155,16 @@ function tellOfTexts(screens: readonly Screen[], sources: readonly Source[]): vo
       )
       .join('\n'),
   );
-  const bare = new Set(screens.flatMap((screen) => screen.bare).filter((text) => /\p{L}{2}/u.test(text)));
+  const screensOf = sources.filter(({ file }) => file.endsWith('.tsx'));
+  const english = new Set(
+    sources.flatMap(({ text }) =>
+      [...text.matchAll(/inEnglish\(\s*(['"`])([^]*?)\1/g)].map(([, , words = '']) => words),
+    ),
+  );
+  const isOurs = (text: string) => /\p{L}{2}/u.test(text) && !keys.has(text) && !english.has(text);
+  const bare = new Set(screens.flatMap((screen) => screen.bare ?? []).filter(isOurs));
   const unmarked = [...bare].flatMap((text) => {
-    const source = sources.find((one) => isWrittenIn(text, one.text));
+    const source = screensOf.find((one) => isWrittenIn(text, one.text));
     return source ? [`${source.file}: ${quote(text)}`] : [];
   });
   writeFileSync(`${SHEETS}/unmarked.txt`, unmarked.toSorted().join('\n'));

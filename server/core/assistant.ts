@@ -76,6 +76,8 @@ export type SibboActionOf<Kind extends ActionKind, Seen, Before, Found, Reached>
   reachBack?: (member: Member, action: PressedAction<Kind, Seen>) => Promise<void>;
   /** Part of a write. Leaves alone what somebody changed since. */
   undo?: (member: Member, action: PressedAction<Kind, Seen>, before: Before) => ActionResult;
+  /** The card while it waits to be pressed, where something that it names has gone since. */
+  waiting?: (card: ActionCards[Kind], payload: ActionPayload<Kind>) => ActionCards[Kind];
   /** What changes by itself afterwards, such as how an e-mail stands. `membershipId`: whose card it is. */
   standing?: (action: { id: string; membershipId: string; payload: ActionPayload<Kind> }) => ActionResult;
 };

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { type Language, writingDirection } from '#shared/languages.ts';
-import { lookUp, type WordTable } from '#shared/words.ts';
+import { lookUp, SIGNED_WORD, type WordTable } from '#shared/words.ts';
 
 /**
  * What pages show for an English text in a language: its translation as far as there is one. On pages from right to
@@ -10,7 +10,8 @@ export function wordsOf(language: Language): (key: string, values?: Record<strin
   const table = JSON.parse(readFileSync(`web/words/${language}.json`, 'utf8')) as WordTable;
   if (writingDirection(language) === 'ltr') return (key, values) => lookUp(table, key, values);
   return (key, values = {}) => {
-    const text = lookUp(table, key).replace(
+    const written = lookUp(table, key).replace(SIGNED_WORD, (word) => `\u2068${word}\u2069`);
+    const text = written.replace(
       /([#@/]?)\{(\w+)\}/g,
       (_, sign, name) => `\u2068${sign}${values[name]}\u2069`,
     );

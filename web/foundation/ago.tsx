@@ -21,13 +21,16 @@ export function useAgoText(time: string, toText = agoText): string {
 
 export function Ago({ time, withClock = false }: { time: string; withClock?: boolean }) {
   const words = useAgoText(time, withClock ? agoWithTime : agoText);
-  // A slow computer writes its first date for 100 ms: the whole one comes with the pointer.
-  const showDate = ({ currentTarget }: PointerEvent<HTMLTimeElement>) => {
-    currentTarget.title = formatDateTime(time);
-  };
-  return (
-    <time dateTime={time} onPointerEnter={showDate}>
-      {words}
-    </time>
-  );
+  return <time {...wholeDate(time)}>{words}</time>;
 }
+
+/**
+ * For a `time` that shows a part of its date: the whole one comes with the pointer. Slow computers write their first date
+ * for 100 ms, and a conversation has many.
+ */
+export const wholeDate = (time: string) => ({
+  dateTime: time,
+  onPointerEnter: ({ currentTarget }: PointerEvent<HTMLTimeElement>) => {
+    currentTarget.title = formatDateTime(time);
+  },
+});

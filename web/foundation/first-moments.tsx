@@ -17,7 +17,7 @@ const isDrawn = createStore(false);
 const hasStarted = createStore(false);
 
 /** As soon as the browser has a moment. Returns what calls it off. */
-export function whenIdle(act: () => void): () => void {
+function whenIdle(act: () => void): () => void {
   // Some browsers do not tell.
   if (typeof requestIdleCallback === 'undefined') {
     const timer = setTimeout(act, LONGEST_WAIT_MS / 2);

@@ -53,6 +53,7 @@ test('in a page from right to left, each value keeps its own order', async () =>
     'Call {phone}, {n}': 'اتصل بـ {phone}، {n}',
     '#{name} is now private': '#{name} خاصة الآن',
     ', ': '، ',
+    'Posts in #sales, see https://example.com/a': 'ينشر في #sales، انظر https://example.com/a',
   });
   const phone = '+44 20 7946 0018';
   const shown = () => [
@@ -61,6 +62,7 @@ test('in a page from right to left, each value keeps its own order', async () =>
     withCommas(['Acme Inc.', '', 'Ann']),
     withDots([false, 'Ann']),
     translateAround('Call {phone}, {n}', 'phone', { n: 2 }),
+    translate('Posts in #sales, see https://example.com/a'),
   ];
   expect(shown()).toEqual([
     'Call +44 20 7946 0018, 2',
@@ -68,6 +70,7 @@ test('in a page from right to left, each value keeps its own order', async () =>
     'Acme Inc., Ann',
     'Ann',
     ['Call ', ', 2'],
+    'Posts in #sales, see https://example.com/a',
   ]);
   await setLanguage('ar');
   expect(shown()).toEqual([
@@ -76,6 +79,7 @@ test('in a page from right to left, each value keeps its own order', async () =>
     '\u2068Acme Inc.\u2069، \u2068Ann\u2069',
     '\u2068Ann\u2069',
     ['اتصل بـ ', '، 2'],
+    'ينشر في \u2068#sales\u2069، انظر https://example.com/a',
   ]);
   expect(unmarked(withCommas(['Ann']))).toBe('Ann');
 });

@@ -7,7 +7,14 @@ import {
   languageFromTags,
   writingDirection,
 } from '#shared/languages.ts';
-import { type LiteralText, lookUp, type Word, type WordTable, type WordValues } from '#shared/words.ts';
+import {
+  type LiteralText,
+  lookUp,
+  SIGNED_WORD,
+  type Word,
+  type WordTable,
+  type WordValues,
+} from '#shared/words.ts';
 import { keepOnDevice, readFromDevice } from './device/device-storage.ts';
 import { createStore, useStore } from './store.ts';
 
@@ -65,7 +72,8 @@ const noted: NoteText = (globalThis as { varnoNoteText?: NoteText }).varnoNoteTe
 
 function textOf(key: string, values: WordValues | undefined): string {
   if (!isFromTheRight) return lookUp(words, key, values);
-  const text = lookUp(words, key).replace(/[#@/]?\{(\w+)\}/g, (place, name: string) => {
+  const written = lookUp(words, key).replace(SIGNED_WORD, (word) => apart(word));
+  const text = written.replace(/[#@/]?\{(\w+)\}/g, (place, name: string) => {
     const value = values && Object.hasOwn(values, name) ? values[name] : undefined;
     if (value === undefined) return place;
     const filled = place.replace(`{${name}}`, () => String(value));

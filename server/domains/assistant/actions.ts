@@ -154,11 +154,15 @@ function asAction(row: ActionRow): SibboAction {
   const { id, kind, status, failure, batchId, createdAt, doneAt, undoUntil } = row;
   const stored = row.result === null ? null : (JSON.parse(row.result) as ActionResult);
   const standing = status === 'done' ? howItStands(row) : {};
+  const drawn = JSON.parse(row.card) as object;
+  const waiting = status === 'proposed' && doorOf(kind)?.waiting;
+  const card = waiting ? (waiting(drawn, JSON.parse(row.payload)) as object) : drawn;
   return {
     id,
     kind,
     status,
-    card: { kind, ...(JSON.parse(row.card) as object) },
+    card: { kind, ...card },
+    ...(status === 'proposed' && row.reachedAt !== null && { mayBeDone: true }),
     result: stored && { ...stored, ...standing },
     undoUntil: status === 'done' ? undoUntil : null,
     failure,

@@ -5,6 +5,7 @@ import { all, get, sql } from '#server/core/database.ts';
 import { dayAt } from '#server/core/days.ts';
 import { readableConversation, readableMessages } from '#server/domains/chat/public/access.ts';
 import { placedMessages, unreadDirect } from '#server/domains/chat/public/message-lines.ts';
+import { currencyOf } from '#server/domains/crm/public/money.ts';
 import { firstNameOf } from '#server/domains/people/public/members.ts';
 import { startOfToday, timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
 import { newTicketCount } from '#server/domains/tickets/public/for-today.ts';
@@ -49,6 +50,7 @@ export function recordFor(
       files: canLookUp('files.search'),
       calendar: canLookUp('calendar.events'),
     },
+    ...(crm.money && { currency: currencyOf(member.organizationId) }),
     rounds: [],
     me: { memories: memoriesForEngine(member, words) },
     team: teamOf(member),

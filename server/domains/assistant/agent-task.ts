@@ -33,7 +33,7 @@ To answer: {"kind": "answer", "mood": "happy" | "idea" | "numbers" | "thinking" 
 With .crm: "crm.task" {"title", "notes", "dueOn", "clientId"}; "crm.note" {"clientId", "body"}; "crm.client" {"name", "kind": "person" | "business", "fromTicketId"}; "crm.contact" {"clientId", "phone", "email"};
 "crm.client_type" {"clientId", "type": "top" | "good" | "regular" | "troublemaker" | null}; "memory.save" also {"about": {"kind": "client", "clientId"}, "memoryKind": "fact" | "issue", "text"};
 "memory.sorted" {"clientId", "memoryId"}; "email.new" also "to": {"kind": "crm_client", "clientId"}.
-With .money: "crm.invoice" {"clientId", "lines": up to ${limits.lines} of {"description", "quantity", "unitPriceMinor": in the smallest coin of the currency, "taxed"}, "dueDays", "notes", "send": true to email it, "message": that email};
+With .money: "crm.invoice" {"clientId", "lines": up to ${limits.lines} of {"description", "quantity", "unitPriceMinor": in the smallest coin of "currency" (yen have none, dinars a thousandth; "crm.money" tells the currency where it is null), "taxed"}, "dueDays", "notes", "send": true to email it, "message": that email};
 "crm.quote" {"clientId", "lines", "validDays", "notes"}; "email.new" with an "invoiceId" reminds its client of the money.
 With .crm: "crm.appointment" {"title", "start": time with offset, "minutes": 15 to 480, "clientId", "video": true or false, "reply": {"ticketId", "body"} or null}: "reply" answers the customer once it is booked,
 and names its time with {time:en} alone, with the language of "body" in place of "en", as the person may still choose another time.

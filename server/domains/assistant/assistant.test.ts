@@ -489,8 +489,8 @@ test('its own buttons are answered without an engine, from what is true', async 
   });
   expect(inbox?.answer.text).toMatch(/^2 tickets need a reply: 1 with you, 1 with nobody\./);
   expect(numbers?.answer.numbers).toMatchObject([
-    { answer: '$1,417.50', ok: true },
     { answer: '480', ok: false },
+    { answer: '$1,417.50', ok: true },
   ]);
   expect(reply).toMatchObject({
     answer: { sample: true },

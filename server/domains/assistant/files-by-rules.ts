@@ -61,14 +61,20 @@ function withFile({ focus }: AgentEngineInput, file: FoundFile | undefined, said
       proposals: [{ kind: 'file.reply', payload: { file: which, ticketId, body, then: 'waiting' } }],
     });
   }
+  const to = receiverOf(file, focus.ticketId);
+  if (!to) {
+    return answer('No customer has this file yet. Open their ticket, and ask me there.', { mood: 'unsure' });
+  }
   const body = `${hello}\n\nHere is “${title}” once more, as an attachment.`;
   return answer('', {
     invented: true,
-    proposals: [
-      {
-        kind: 'file.send',
-        payload: { file: which, to: { kind: 'original' }, subject: title, body, mailboxId: null },
-      },
-    ],
+    proposals: [{ kind: 'file.send', payload: { file: which, to, subject: title, body, mailboxId: null } }],
   });
+}
+
+/** What lies in the CRM or in team chat went to nobody from here. */
+function receiverOf({ place, client }: FoundFile, openTicketId: string | null): object | null {
+  if (place === 'email') return { kind: 'original' };
+  if (place === 'crm' && client) return { kind: 'crm_client', clientId: client.id };
+  return openTicketId === null ? null : { kind: 'ticket_customer', ticketId: openTicketId };
 }

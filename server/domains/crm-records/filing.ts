@@ -9,7 +9,7 @@ import { route } from '#server/core/routes.ts';
 import { askCrm } from '#server/domains/crm/public/ask.ts';
 import { clientForCard } from '#server/domains/crm/public/client-facts.ts';
 import { needLink } from '#server/domains/crm/public/link.ts';
-import { readableFile } from '#server/domains/files/public/access.ts';
+import { isFileGone, readableFile } from '#server/domains/files/public/access.ts';
 import { fileInfo, noteFiled } from '#server/domains/files/public/records.ts';
 import { fileInCrmRule } from '#shared/rules/crm.ts';
 import { crmFiledRule } from '#shared/rules/crm-exchange.ts';
@@ -80,6 +80,10 @@ export const filingByCard = sibboAction('file.to_crm', {
     needFilable(fileId);
     return { card: { file: { name, gone: false }, client }, seen: client };
   },
+  waiting: (card, { file: { fileId } }) => ({
+    ...card,
+    file: { ...card.file, gone: isFileGone(fileId) },
+  }),
   reach: async (member, { id, payload: { file, clientId } }) => {
     const stored = readableFile(file.fileId, member);
     if (wasFiled(stored.id, id)) return { url: fileInfo(stored.id).crm?.url ?? '' };

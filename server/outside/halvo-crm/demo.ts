@@ -24,7 +24,7 @@ type DemoClient = {
   quotes?: [...Sold, state: Contents['quote']['state'], invoiced?: true][];
   jobs?: [title: string, stage: string, open?: true][];
   visits?: [title: string, inDays: number, status?: 'no_show'][];
-  documents?: string[];
+  documents?: [title: string, ...lines: string[]][];
   /** What Sibbo remembers: plain facts, and what is or was to be sorted out. */
   memories?: [text: string, status?: 'open' | 'sorted'][];
   phone?: string;
@@ -59,7 +59,10 @@ const CLIENTS: Readonly<Record<string, DemoClient>> = {
       ['Quarterly service', -12],
       ['Look at the boiler house', 6],
     ],
-    documents: ['Service agreement', 'Plan of the boiler house'],
+    documents: [
+      ['Service agreement', 'Four visits a year, in the holidays', 'No extra charge for calls at night'],
+      ['Plan of the boiler house', 'The main valve is behind the door'],
+    ],
     phone: '+44 117 496 0321',
     type: 'top',
     notes: [
@@ -86,7 +89,7 @@ const CLIENTS: Readonly<Record<string, DemoClient>> = {
     ],
     quotes: [['Q-321', 3, 2950, 'Underfloor heating in the winter garden', 'sent']],
     visits: [['Measure the winter garden', -4]],
-    documents: ['Floor plan'],
+    documents: [['Floor plan', 'Winter garden: 34 square metres']],
     memories: [['They pay late in winter, and always pay.'], ['The dishwasher had no hot water.', 'sorted']],
   },
   'Voss & Partner': {
@@ -243,11 +246,12 @@ const userNamed = (name: string | null) =>
 export async function writeDemoDocuments(): Promise<void> {
   const clients = recordsOf('client', DEMO_CRM);
   const papers = clients.flatMap(({ id: clientId, name }) =>
-    (CLIENTS[name]?.documents ?? []).map(async (title) => {
-      const content = await paper(title, [name]);
+    (CLIENTS[name]?.documents ?? []).map(async ([title, ...lines]) => {
+      const content = await paper(title, [name, ...lines]);
       const id = crypto.randomUUID();
       await keepContent(id, content);
-      const document = { title, fileName: `${title}.pdf`, size: content.length, from: null };
+      const about = { title, fileName: `${title}.pdf`, size: content.length };
+      const document = { ...about, from: null, text: lines.join('\n') };
       write(() => keep('document', document, { id, company: DEMO_CRM, clientId }));
     }),
   );

@@ -61,7 +61,15 @@ export type Contents = {
     userId?: string | null;
     video?: boolean;
   };
-  document: { title: string; fileName: string; size: number; from: string | null; on?: string };
+  document: {
+    title: string;
+    fileName: string;
+    size: number;
+    from: string | null;
+    on?: string;
+    /** What stands in it, as far as that is known here. */
+    text?: string;
+  };
   /** `reminders`: when the client was reminded. */
   invoice: Sold & { state: InvoiceState; paidMinor: number; dueOn?: string; reminders?: string[] };
   invoiceDraft: Sold;

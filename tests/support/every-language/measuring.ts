@@ -73,6 +73,10 @@ export function findMisfits(): Misfit[] {
     }
     const line: Line = { node, element, place, box: seen };
 
+    // What has scrolled under the foot of its dialog shows later.
+    const front = document.elementFromPoint(seen.x + seen.width / 2, seen.y + seen.height / 2);
+    if (front && !front.contains(element) && !element.contains(front)) continue;
+
     const around = above(element);
     const cutter = around.slice(0, 5).find((one) => {
       const { overflowX, overflowY } = getComputedStyle(one);

@@ -10,7 +10,7 @@ import { useStore } from '#web/foundation/store.ts';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
 import { TextArea } from '#web/foundation/ui/fields.tsx';
-import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useFocusAround, useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { actionOnItsWayQuery, confirmAction, dismissAction, editAction } from '../queries.ts';
@@ -132,7 +132,7 @@ const Which = ({ card }: { card: Card }) => card.kind === 'crm.task' && <p dir="
 type PartProps = ActionCardProps & { titleId: string };
 
 function ProposedCard({ action, onChanged, busy, onRewrite, lock, titleId }: PartProps) {
-  const { id, kind, card } = action;
+  const { id, kind, card, mayBeDone } = action;
   const me = useMe().me.membership?.id;
   const unticked = untickedOn(id);
   const out = useStore(unticked);
@@ -175,6 +175,7 @@ function ProposedCard({ action, onChanged, busy, onRewrite, lock, titleId }: Par
     () => onChanged({ ...action, status: 'expired' }),
   );
   const isBusy = confirming.isPending || editing.isPending || dismissing.isPending;
+  const error = confirming.error ?? editing.error ?? dismissing.error;
   const keepFocus = useFocusBack(isBusy || text !== null);
 
   const toggle = (ticketId: string) => {
@@ -210,7 +211,12 @@ function ProposedCard({ action, onChanged, busy, onRewrite, lock, titleId }: Par
         <ActionCardBody card={card} meId={me} out={out} onToggle={toggle} />
       )}
       {lock && <PermissionLine card={card} />}
-      <ErrorNotice error={confirming.error ?? editing.error ?? dismissing.error} />
+      <ErrorNotice error={error} />
+      {mayBeDone && !error && !isBusy && (
+        <Notice kind="warn">
+          {translate('No answer came, so this may be done already. Press it again: it happens once.')}
+        </Notice>
+      )}
       {editable && text !== null ? (
         <div className={style.buttons}>
           <Button
@@ -243,7 +249,8 @@ function ProposedCard({ action, onChanged, busy, onRewrite, lock, titleId }: Par
           >
             {hasNone ? translate('Tick at least one') : actionButtonWord(shown)}
           </Button>
-          {editable && (
+          {/* What may be done already, nobody changes or puts away. */}
+          {editable && !mayBeDone && (
             <Button
               size="sm"
               variant="secondary"
@@ -256,20 +263,22 @@ function ProposedCard({ action, onChanged, busy, onRewrite, lock, titleId }: Par
               {translate('Edit')}
             </Button>
           )}
-          {onRewrite && (kind === 'ticket.reply' || kind === 'email.new') && (
+          {onRewrite && !mayBeDone && (kind === 'ticket.reply' || kind === 'email.new') && (
             <Button size="sm" variant="secondary" disabled={isBusy || busy} onClick={() => onRewrite(action)}>
               {translate('Shorter')}
             </Button>
           )}
-          <Button
-            size="sm"
-            variant="ghost"
-            busy={dismissing.isPending}
-            disabled={isBusy}
-            onClick={() => dismissing.mutate()}
-          >
-            {translate('Not now')}
-          </Button>
+          {!mayBeDone && (
+            <Button
+              size="sm"
+              variant="ghost"
+              busy={dismissing.isPending}
+              disabled={isBusy}
+              onClick={() => dismissing.mutate()}
+            >
+              {translate('Not now')}
+            </Button>
+          )}
         </div>
       )}
     </>

@@ -46,7 +46,17 @@ type UnsentWordsProps = { action: SibboAction; onLeave: () => void };
 /** Leads to where the words of a reply go on that was not sent. */
 export function UnsentWords({ action, onLeave }: UnsentWordsProps) {
   const unsent = unsentWords(action);
-  return unsent && <ReplyBoxLink {...unsent} onLeave={onLeave} />;
+  if (unsent) return <ReplyBoxLink {...unsent} onLeave={onLeave} />;
+  // Those of other emails and notes have no box: they can be copied here.
+  const isLost = action.status === 'failed' && action.kind !== 'ticket.reply';
+  const words = isLost ? actionEditableField(action.card)?.text : undefined;
+  return (
+    words && (
+      <p className={style.written} dir="auto">
+        {words}
+      </p>
+    )
+  );
 }
 
 type ReplyBoxLinkProps = NonNullable<ReturnType<typeof unsentWords>> & Pick<UnsentWordsProps, 'onLeave'>;

@@ -1,7 +1,7 @@
 import { useMutation } from '@tanstack/react-query';
 import { useState } from 'react';
 import type { SibboAction } from '#shared/records/sibbo.ts';
-import { wasRefused } from '#web/foundation/api.ts';
+import { ApiError } from '#web/foundation/api.ts';
 import { secondsUntil, useSecondsUntil } from '#web/foundation/countdown.tsx';
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
@@ -26,8 +26,8 @@ export function useCardRequest<Input = void, Answer = SibboAction>(
     mutationFn: send,
     onSuccess: then,
     onError: (error) => {
-      // It may have been pressed in another window.
-      if (wasRefused(error)) for (const { id } of actions) void showAsItStands(id, onChanged);
+      // It may have been pressed in another window, or be done although another server gave no answer.
+      if (error instanceof ApiError) for (const { id } of actions) void showAsItStands(id, onChanged);
     },
   });
 }

@@ -7,7 +7,21 @@ import type { Face } from './face.ts';
 export const defaultQuietHours = { from: '20:00', to: '06:00' } as const;
 const USUAL = { days: [0, 1, 2, 3, 4, 5, 6], start: defaultQuietHours.to, end: defaultQuietHours.from };
 
-export function isAfterHours({ hours, timeZone }: SibboStatus['vavado'], moment: Date): boolean {
+type Team = SibboStatus['vavado'];
+
+/** Devices are slow to tell the time of a zone, and each conversation that somebody opens has a launcher of its own. */
+const latest = new WeakMap<Team, { at: number; isAfter: boolean }>();
+
+export function isAfterHours(team: Team, moment: Date): boolean {
+  const at = moment.getTime();
+  const known = latest.get(team);
+  if (known?.at === at) return known.isAfter;
+  const isAfter = isOutside(team, moment);
+  latest.set(team, { at, isAfter });
+  return isAfter;
+}
+
+function isOutside({ hours, timeZone }: Team, moment: Date): boolean {
   const here = new Intl.DateTimeFormat().resolvedOptions().timeZone;
   try {
     return !isWithinHours(hours ?? USUAL, timeZone ?? here, moment);

@@ -168,7 +168,9 @@ function BoardCard({ board, onDelete, children }: CardProps) {
       <Link to={`/app/lumra/${id}`}>
         {label && <FormatPreview format={format} />}
         <span className={style.text}>
-          <b title={title}>{title}</b>
+          <b dir="auto" title={title}>
+            {title}
+          </b>
           <small>
             {label && <span className={style.format}>{translate(label)}</span>}
             {draft && <span>{translate('Draft · only you see it')}</span>}

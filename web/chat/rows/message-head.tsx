@@ -1,7 +1,8 @@
 import { Pin } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { ChatMessage } from '#shared/records/chat.ts';
-import { formatDateTime, shortTimeText } from '#web/foundation/format.ts';
+import { wholeDate } from '#web/foundation/ago.tsx';
+import { shortTimeText } from '#web/foundation/format.ts';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { ShownTag } from '#web/help/public/shown-tag.tsx';
@@ -15,9 +16,7 @@ export function MessageHead({ message, children }: { message: ChatMessage; child
     <div className={style.head}>
       <b dir="auto">{authorName(message)}</b>
       <Origin message={message} />
-      <time dateTime={at} title={formatDateTime(at)}>
-        {shortTimeText(at)}
-      </time>
+      <time {...wholeDate(at)}>{shortTimeText(at)}</time>
       <ShownTag kind="message" itemId={id} />
       {pinned && (
         <Badge tone="sky" quiet>

@@ -1,7 +1,6 @@
 import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
 import type { LiveEvent } from '#shared/records/live-events.ts';
 import { answerUnderway } from '../api.ts';
-import { whenIdle } from '../first-moments.tsx';
 import { useMe } from '../me.tsx';
 import { appQueryCache } from '../query-cache.ts';
 import { startActivityBeat } from './activity-beat.ts';
@@ -28,15 +27,14 @@ export function LiveEventsProvider({ children }: { children: ReactNode }) {
 
   useEffect(() => {
     if (!membershipId) return undefined;
-    const stopping: (() => void)[] = [];
-    // Nothing is missed until then: the stream begins where the events were before the page read anything.
-    const callOff = whenIdle(() => {
-      stopping.push(follow(membershipId), startActivityBeat(postActive), keepBadgeFresh());
-      void renewWebPush();
-    });
+    const closeStream = follow(membershipId);
+    const stopBeat = startActivityBeat(postActive);
+    const stopBadge = keepBadgeFresh();
+    void renewWebPush();
     return () => {
-      callOff();
-      for (const stop of stopping) stop();
+      closeStream();
+      stopBeat();
+      stopBadge();
     };
   }, [membershipId]);
 

@@ -8,7 +8,9 @@ export function NavigateRequestListener() {
   useEffect(() => {
     const open = () => {
       const path = takeNavigate();
-      if (path) void navigate(path);
+      // As with every link, the place where somebody is already gets no second entry in the history.
+      const isHere = path === location.pathname + location.search + location.hash;
+      if (path) void navigate(path, { replace: isHere });
     };
     open();
     window.addEventListener('varno:navigate', open);

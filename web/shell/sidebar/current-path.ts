@@ -12,3 +12,7 @@ export const useTellPath = (pathname: string): void =>
 /** Draws a link anew only when it becomes the current one, or no longer is. */
 export const useIsCurrent = (path: string): boolean =>
   useSyncExternalStore(currentPath.subscribe, () => currentPath.get() === path);
+
+/** The same for the place to which all paths below it belong. */
+export const useIsWithin = (path: string): boolean =>
+  useSyncExternalStore(currentPath.subscribe, () => `${currentPath.get()}/`.startsWith(`${path}/`));

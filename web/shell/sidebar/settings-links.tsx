@@ -4,6 +4,7 @@ import { SidebarLink } from '#web/foundation/ui/sidebar-link.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { memberSettings, personalSettings, type SettingsPage } from '../settings-pages.ts';
 import { WhereListed } from '../where-listed.tsx';
+import { useIsWithin } from './current-path.ts';
 import style from './sidebar.module.css';
 
 const allSettings: readonly SettingsPage[] = [...memberSettings, ...personalSettings];
@@ -23,11 +24,16 @@ export function SettingsLinks() {
         {shown.map((page) => (
           <WhereListed key={page.path} page={page}>
             <li>
-              <SidebarLink to={`/app/${page.path}`} name={page.name()} icon={<page.Icon />} />
+              <SettingsLink {...page} />
             </li>
           </WhereListed>
         ))}
       </ul>
     </nav>
   );
+}
+
+function SettingsLink({ path, name, Icon }: SettingsPage) {
+  const to = `/app/${path}`;
+  return <SidebarLink to={to} isCurrent={useIsWithin(to)} name={name()} icon={<Icon />} />;
 }

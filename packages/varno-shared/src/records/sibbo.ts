@@ -186,6 +186,8 @@ export type SibboAction<Kind extends ActionKind = ActionKind> = {
     status: ActionState;
     card: ActionCard<Each>;
     result: ActionResult | null;
+    /** It was pressed, and another server gave no answer: it may be done there. Pressed again, it happens once. */
+    mayBeDone?: true;
     /** Null where it cannot be undone. */
     undoUntil: string | null;
     failure: ActionFailure | null;

@@ -42,6 +42,12 @@ export const agentInputRule = z.object({
     chatBoards: ability.optional(),
     calendar: ability.optional(),
   }),
+  /** Of the CRM's amounts. Null before the CRM has told it. */
+  currency: z
+    .string()
+    .regex(/^[A-Z]{3}$/)
+    .nullable()
+    .optional(),
   /** What was looked up so far, with what came of it. */
   rounds: z
     .array(z.object({ lookups: z.array(lookupDoneRule).min(1).max(limits.lookups) }))

@@ -177,7 +177,9 @@ test('an answer that got lost bills nobody twice, and Undo takes back what nobod
   line.loseAnswers(true);
   expect((await press(ann, invoice)).status).toBe(503);
   expect(drafts()).toBe(1);
-  // Nobody knows here whether it was done, so it stays what it says.
+  // Nobody knows here whether it was done, so it says so, and stays what it is.
+  const unsure = await ann.ask<SibboAction>('GET', `/sibbo/agent/actions/${invoice.id}`);
+  expect(unsure.body).toMatchObject({ status: 'proposed', mayBeDone: true });
   expect((await press(ann, invoice, 'dismiss')).status).toBe(409);
   line.loseAnswers(false);
   passTime(61_000);
@@ -306,6 +308,9 @@ test('a card of one of two clients with one name says which', async () => {
     payload: { clientId, lines },
   }));
   expect(invoice.card).toMatchObject({ client: { id: other, name: 'Clara Moreau (clara@two.example)' } });
+  // By now the engine knows in which coins to count.
+  engine.teach('sibbo', ({ currency }: AgentEngineInput) => ({ kind: 'answer', text: `In ${currency}.` }));
+  expect((await chat(ann, 'What do we charge in?')).answer.text).toBe('In GBP.');
 });
 
 test('an answer to a customer is written without what the team notes of them, and for nobody else', async () => {

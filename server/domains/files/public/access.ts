@@ -1,7 +1,7 @@
 /** Who may read a file: whoever sent it while nothing carries it, then whoever reads a record that does. */
 import type { Member } from '#server/core/accounts.ts';
 import { fromAreas } from '#server/core/areas.ts';
-import { all, anyOf, joinSql, type Sql, sql } from '#server/core/database.ts';
+import { all, anyOf, get, joinSql, type Sql, sql } from '#server/core/database.ts';
 import type { StoredFile } from '#server/core/files.ts';
 import { recordOf } from '#server/core/records.ts';
 import { Refusal } from '#server/core/refusal.ts';
@@ -24,6 +24,10 @@ export const readableFile = recordOf<StoredFile>(
   readableFiles,
   'That file is not here any more.',
 );
+
+/** Deleted, or taken back before it went. */
+export const isFileGone = (fileId: string): boolean =>
+  get(sql`select 1 from fileRecords where id = ${fileId}`) === undefined;
 
 /** For taking them along. What still arrives is missing. */
 export const allReadableFiles = (member: Member): Sql =>

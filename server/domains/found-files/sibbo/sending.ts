@@ -2,6 +2,7 @@
 import type { Member } from '#server/core/accounts.ts';
 import { type SibboActions, sibboAction } from '#server/core/assistant.ts';
 import { Refusal } from '#server/core/refusal.ts';
+import { isFileGone } from '#server/domains/files/public/access.ts';
 import { writingEmail } from '#server/domains/new-emails/public/sibbo-emails.ts';
 import { replying } from '#server/domains/tickets/public/sibbo-replies.ts';
 import type { FileOfPlace } from '#shared/rules/sibbo.ts';
@@ -24,13 +25,19 @@ const emailOf = (
 function originalOf(member: Member, { fileId }: FileOfPlace): Email['to'] {
   const places = placesFor(member, [fileId]).filter(({ place }) => place === 'email');
   const ticketId = (places.find(({ way }) => way === 'sent') ?? places[0])?.ticketId;
-  if (!ticketId) throw new Refusal(422, 'not_found', 'This file did not go to anybody yet.');
+  if (!ticketId) throw new Refusal(422, 'not_yet', 'This file did not go to anybody yet.');
   return { kind: 'ticket_customer', ticketId };
 }
 
 const attached = async (member: Member, file: FileOfPlace): Promise<{ fileId: string }> => ({
   fileId: (await openedFile(member, file)).id,
 });
+
+/** The card says so where the file has gone since, and cannot be pressed any more. */
+const withFileNow = <Card extends { file: { name: string; gone: boolean } }>(
+  card: Card,
+  { file: { place, fileId } }: { file: FileOfPlace },
+): Card => ({ ...card, file: { ...card.file, gone: place !== 'crm' && isFileGone(fileId) } });
 
 export const fileActions: SibboActions = {
   'file.send': sibboAction('file.send', {
@@ -54,6 +61,7 @@ export const fileActions: SibboActions = {
         seen: { ...found, email: seen },
       };
     },
+    waiting: withFileNow,
     fetch: (member, { payload }) => attached(member, payload.file),
     carryOut: (member, { payload, seen, card, ...action }, file) =>
       writingEmail.carryOut(
@@ -79,6 +87,7 @@ export const fileActions: SibboActions = {
       const { isDraft: _, ...reply } = card;
       return { card: { file: { name, gone: false }, ...reply }, seen: { name, email: seen } };
     },
+    waiting: withFileNow,
     fetch: (member, { payload }) => attached(member, payload.file),
     carryOut: (member, { seen, card, ...action }, file) =>
       replying.carryOut(member, { ...action, card: { ...card, isDraft: false }, seen: seen.email }, file),

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { all, sql, update, write } from '#server/core/database.ts';
+import { all, run, sql, update, write } from '#server/core/database.ts';
 import { outgoing } from '#server/core/outgoing.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer } from '#server/core/testing.ts';
@@ -74,6 +74,11 @@ test('of two files with one name, the chosen one goes back to whoever it is abou
   write(() => carryFiles([chosen?.fileId ?? ''], { area: 'tickets', placeId: kim, id: message }));
   const changed = await ann.ask('PATCH', `/sibbo/agent/actions/${card?.id}`, { body: 'Once more.' });
   expect(changed.body).toMatchObject({ card: { to: 'sam@mail.example', body: 'Once more.' } });
+
+  // Nobody has the file any more.
+  write(() => run(sql`delete from files where id = ${chosen?.fileId}`));
+  const waiting = await ann.ask('GET', `/sibbo/agent/actions/${card?.id}`);
+  expect(waiting.body).toMatchObject({ status: 'proposed', card: { file: { gone: true } } });
 });
 
 test('a file opens for whoever may read it, and a document of the CRM as a copy of their own', async () => {
@@ -102,6 +107,9 @@ test('a file opens for whoever may read it, and a document of the CRM as a copy 
   expect((await open(ann, { place: 'crm', fileId: document?.fileId })).body.file.id).toBe(
     opened.body.file.id,
   );
+  const about = { kind: 'file', place: 'crm', id: document?.fileId };
+  const [again] = (await chat(ann, 'Send plan.txt again', { about })).actions;
+  expect(again?.card).toMatchObject({ kind: 'file.send', to: 'kim@mail.example' });
   const ben = server.join(organizationId, 'Ben');
   expect((await ben.ask('GET', `/files/${opened.body.file.id}`)).status).toBe(404);
   expect((await open(ben, { place: 'crm', fileId: document?.fileId })).status).toBe(403);

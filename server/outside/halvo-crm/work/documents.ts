@@ -7,18 +7,15 @@ import { type Caller, checked, personOf } from '../requests.ts';
 
 export const documentWork = new Hono<Caller>();
 
-/** Of what stands in them, the stand-in knows nothing. */
 documentWork.post('/documents/search', async (c) => {
   const { company } = personOf(c);
   const { words, from, to, sort, clientId, limit } = checked(crmDocumentSearchRule, await c.req.json());
   const wanted = words.toLowerCase().split(/\s+/);
   const found = recordsOf('document', company)
-    .map((document) => asFound(document))
+    .flatMap((document) => withWords(document, wanted))
     .filter(({ name, on, client }) => {
       const group = kindGroup(kindFromName(name));
-      const called = `${name} ${client?.name ?? ''}`.toLowerCase();
       return (
-        wanted.every((word) => called.includes(word)) &&
         (!from || on >= from) &&
         (!to || on <= to) &&
         (!sort || group === sort || (sort === 'document' && group === 'text')) &&
@@ -35,6 +32,19 @@ documentWork.post('/documents/with-ids', async (c) => {
   const found = recordsOf('document', company).filter(({ id }) => wanted.has(id));
   return c.json({ data: found.map(asFound), more: false });
 });
+
+/** Nothing where some of the words stand neither in its name nor in the document. */
+function withWords(document: Kept<'document'>, words: readonly string[]): CrmDocument[] {
+  const found = asFound(document);
+  const called = `${found.name} ${found.client?.name ?? ''}`.toLowerCase();
+  const others = words.filter((word) => !called.includes(word));
+  if (others.length === 0) return [found];
+  const lines = (document.text ?? '').split('\n');
+  const lineWith = (word: string) => lines.find((line) => line.toLowerCase().includes(word));
+  if (!others.every(lineWith)) return [];
+  const matched = others.length < words.length ? 'both' : 'inside';
+  return [{ ...found, matched, line: lineWith(others[0] ?? '') ?? null }];
+}
 
 const asFound = (document: Kept<'document'>): CrmDocument => ({
   id: document.id,
