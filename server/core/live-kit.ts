@@ -11,7 +11,14 @@ const library = () => import('livekit-server-sdk');
 
 /** `voice`: their microphone, and nothing else. */
 type Sends = 'all' | 'voice' | 'nothing';
-type Joining = { room: string; identity: string; name: string; sends?: Sends };
+type Joining = {
+  room: string;
+  identity: string;
+  name: string;
+  sends?: Sends;
+  /** What everybody there may know of them. */
+  attributes?: Record<string, string> | undefined;
+};
 
 async function rightsOf(sends: Sends) {
   const { TrackSource } = await library();
@@ -24,10 +31,11 @@ async function rightsOf(sends: Sends) {
 }
 
 /** Lets somebody into this room, and nowhere else. */
-export async function liveKitToken({ room, identity, name, sends = 'all' }: Joining): Promise<string> {
+export async function liveKitToken(joining: Joining): Promise<string> {
+  const { room, identity, name, sends = 'all', attributes = {} } = joining;
   const { AccessToken } = await library();
   const { key, secret } = settings.liveKit;
-  const token = new AccessToken(key, secret, { identity, name, ttl: TOKEN_LIFE });
+  const token = new AccessToken(key, secret, { identity, name, attributes, ttl: TOKEN_LIFE });
   token.addGrant({ room, roomJoin: true, canUpdateOwnMetadata: true, ...(await rightsOf(sends)) });
   return await token.toJwt();
 }

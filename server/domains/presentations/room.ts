@@ -94,7 +94,9 @@ export async function comeIn(presentationId: string, coming: Coming): Promise<Pr
     const { identity, name } = coming;
     const isPresenter = isAssistants({ identity });
     const sends = isPresenter ? 'all' : maySpeak(speakingIn(presentationId), identity) ? 'voice' : 'nothing';
-    const token = await liveKitToken({ room: presentationId, identity, name, sends });
+    // Whoever comes again still has to tell the others that the assistant listens.
+    const attributes = isPresenter ? toldOf(presentationId) : undefined;
+    const token = await liveKitToken({ room: presentationId, identity, name, sends, attributes });
     return { url: settings.liveKit.url, token };
   }
   const token = write(() => takePlace(presentationId, coming));

@@ -204,7 +204,7 @@ export async function connectCall({ nativeAudio = false, phone, ...options }: Ca
     listenTracks: () => (isClosed || nativeAudio ? [] : voicesIn(room.people())),
     /** Plays a sound to everybody. Returns what ends that, and leaves the track as it is. */
     publishSound: async (track: MediaStreamTrack): Promise<() => void> => {
-      if (isClosed) return () => {};
+      if (isClosed) throw new Error('Nobody would hear it.');
       await room.publish('announcement', track);
       return () => void room.unpublish('announcement');
     },

@@ -21,9 +21,12 @@ function pause(path: string): Answer {
 async function resume(path: string): Answer {
   const listener = listenerRegistry.get(path);
   await listener?.beforeResume();
-  const answer = await askAgain(() => listenApi.resume(path, listener?.session()));
-  listener?.look();
-  return answer;
+  try {
+    return await askAgain(() => listenApi.resume(path, listener?.session()));
+  } finally {
+    // Also where only the answer was lost.
+    listener?.look();
+  }
 }
 
 async function end(path: string): Answer {
@@ -33,8 +36,7 @@ async function end(path: string): Answer {
   try {
     return await askAgain(() => listenApi.end(path, pressedAt));
   } catch (error) {
-    // It goes on as soon as the server says that it is still there.
-    listener?.look();
+    listener?.goOn();
     if (wasRefused(error) && error.status === 404) return { sibbo: null, canAdd: true };
     throw error;
   }

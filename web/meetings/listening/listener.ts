@@ -42,11 +42,14 @@ const wait = (ms: number) =>
 /** It starts at once. */
 export function createSibboListener({ path, meetingId, room, onStatus }: Options) {
   let status: ListenerStatus = 'starting';
+  let session: string | undefined;
+  /** Null until everybody was told that it listens. */
   let begun: ListeningBegun | null = null;
-  /** When that was, by this device's clock. */
+  /** When its session began, by this device's clock. */
   let begunAt = 0;
   let nextSeq = 0;
-  let [isHearing, isOver] = [false, false];
+  /** `isLeaving`: its host has pressed "Remove", and the server may not know yet. */
+  let [isHearing, isLeaving, isOver] = [false, false, false];
   /** Counts what is pressed here: what the server answered before that counts no more. */
   let presses = 0;
   /** Since when it is paused here, until the server knows. */
@@ -68,13 +71,13 @@ export function createSibboListener({ path, meetingId, room, onStatus }: Options
   const segmenter = createSpeechSegmenter(listenSettings.piece, keep);
   const capture = createListenCapture({
     onSound: (identity, samples) => {
-      if (!isHearing) return;
+      // Whoever has put the call on hold talks with somebody else from that moment.
+      if (!isHearing || !room()) return;
       heardAt.set(identity, Date.now());
       segmenter.push(identity, samples);
     },
   });
-  // Otherwise other pages would send it, too.
-  const holding = holdMeeting(meetingId);
+  const holding: ReturnType<typeof holdMeeting>[] = [];
 
   function keep({ identity, pcm, ms, agoMs }: SpeechSegment): void {
     if (!begun || !isHearing) return;
@@ -102,7 +105,7 @@ export function createSibboListener({ path, meetingId, room, onStatus }: Options
   }
 
   function hear(): void {
-    if (isHearing || isOver || !begun || untoldPause !== null) return;
+    if (isHearing || isLeaving || isOver || !begun || untoldPause !== null) return;
     isHearing = true;
     setStatus('listening');
     void lookAround();
@@ -142,27 +145,40 @@ export function createSibboListener({ path, meetingId, room, onStatus }: Options
     }
   }
 
+  /** Once more, where the way to the others was lost meanwhile: not all of them have heard it. */
   async function announce(kind: ListeningBegun['notice']): Promise<void> {
     const there = await roomOnceThere();
+    const isStillThere = () => room()?.publishSound === there.publishSound;
     setStatus('announcing');
-    await playAnnouncementInRoom(there, kind);
+    try {
+      await playAnnouncementInRoom(there, kind);
+    } catch (error) {
+      if (isOver || isStillThere()) throw error;
+    }
+    if (!isStillThere()) await announce(kind);
   }
 
   async function begin(): Promise<void> {
+    begun = null;
     try {
       await roomOnceThere();
       const answer = await insist(() => listenApi.listen(path));
       if (isOver) return;
-      [begun, begunAt, nextSeq] = [answer, Date.now(), answer.nextSeq];
+      [session, begunAt, nextSeq] = [answer.session, Date.now(), answer.nextSeq];
+      // Otherwise other pages would send what it hears, too.
+      holding.push(holdMeeting(session));
       if (!answer.announced) {
         await announce(answer.notice);
         if (isOver) return;
         await insist(() => listenApi.announced(path, answer.session));
         if (isOver) return;
       }
+      begun = answer;
       if (answer.state === 'live') hear();
-      else setStatus('paused');
-      beatIn(answer.beatMs);
+      if (!isHearing) setStatus('paused');
+      // "Pause" was pressed while it was said aloud.
+      if (untoldPause === null) beatIn(answer.beatMs);
+      else look();
     } catch {
       if (isOver) return;
       end();
@@ -193,8 +209,11 @@ export function createSibboListener({ path, meetingId, room, onStatus }: Options
       if (before === presses && status !== 'announcing') follow(state);
     } catch (error) {
       if (error instanceof ApiError && IS_OVER.includes(error.status)) stop();
-      // Nothing is heard before the server has said how it stands.
-      else beatIn(isHearing ? beatMs : ASKS_AGAIN_MS);
+      else {
+        // Nothing is heard before the server has said how it stands.
+        if (!isHearing) setStatus('paused');
+        beatIn(isHearing ? beatMs : ASKS_AGAIN_MS);
+      }
     }
   }
 
@@ -208,7 +227,8 @@ export function createSibboListener({ path, meetingId, room, onStatus }: Options
     } else {
       const wasHearing = isHearing;
       if (wasHearing) stopHearing(state === 'elsewhere');
-      setStatus('paused');
+      // There it goes on, so nobody may read here that nothing is heard.
+      setStatus(state === 'elsewhere' ? 'starting' : 'paused');
       // Everybody reads that nothing is heard once the server knows.
       if (wasHearing) look();
     }
@@ -226,7 +246,12 @@ export function createSibboListener({ path, meetingId, room, onStatus }: Options
     isOver = true;
     clearTimeout(beating);
     stopHearing(false);
-    void Promise.all([holding, queue.finished()]).then(([letGo]) => letGo?.());
+    void letGoOnceSent();
+  }
+
+  async function letGoOnceSent(): Promise<void> {
+    await queue.finished();
+    for (const letGo of await Promise.all(holding)) letGo?.();
   }
 
   /** What was said until now is still sent. */
@@ -234,7 +259,7 @@ export function createSibboListener({ path, meetingId, room, onStatus }: Options
     if (isOver) return;
     if (isHearing) stopHearing(true);
     end();
-    if (begun) listenApi.beat(path, { session: begun.session, over: true }).catch(() => {});
+    if (session) listenApi.beat(path, { session, over: true }).catch(() => {});
     setStatus('stopped');
   }
 
@@ -271,11 +296,17 @@ export function createSibboListener({ path, meetingId, room, onStatus }: Options
         setStatus('paused');
       }
     },
-    /** Hears nothing until the server has said whether it is still wanted. Resolves once all that was said has arrived, or cannot now. */
+    /** The host presses "Remove". Resolves once all that was said has arrived, or cannot now. */
     hush: async (): Promise<void> => {
       presses += 1;
+      isLeaving = true;
       stopHearing(true);
       await queue.drained();
+    },
+    /** It could not be removed: it hears again as soon as the server says that it is still there. */
+    goOn: (): void => {
+      isLeaving = false;
+      look();
     },
     /** Does what the server says now. */
     look,

@@ -18,8 +18,8 @@ export function presenceShown(state: SibboInCall['state'], { status, isOld }: Kn
   return state === 'paused' && isOld && status !== 'paused' ? 'live' : state;
 }
 
-/** It is said to the whole room first, and takes that long at least. */
-const ANNOUNCED_MS = 5000;
+/** It is said to the whole room first. Whoever was there for so long before it listens has heard that. */
+const ANNOUNCED_MS = 4400;
 const HEARD = 'varno.sibbo-heard';
 
 type NoticeOptions = {

@@ -1,7 +1,10 @@
 import { useEffect, useState } from 'react';
 import type { SibboInCall } from '#shared/records/listening.ts';
+import { askAgain } from '#web/foundation/ask-again.ts';
 import type { ListenRoom } from './announcement.ts';
+import { listenDevice } from './listen-device.ts';
 import { createSibboListener, type ListenerStatus, type SibboListener } from './listener.ts';
+import { listenApi } from './queries.ts';
 
 type Running = {
   meetingId: string;
@@ -59,6 +62,9 @@ function start(path: string, wanted: Wanted): Running {
   return Object.assign(its, { listener });
 }
 
+/** The host has gone on with the call on a device that cannot listen: from now on the server does. */
+const letServerListen = (path: string) => askAgain(() => listenApi.add(path, listenDevice()));
+
 /**
  * Listens on this device while the person is Sibbo's host and nobody else does it for them. `path`: of the target, or null. Answers how
  * that goes, and null where it does not listen.
@@ -72,7 +78,9 @@ export function useSibboListener(
   const meetingId = sibbo?.mine && sibbo.listen === 'app' ? sibbo.meetingId : null;
   useEffect(() => {
     if (!path || !meetingId) return undefined;
-    const letGo = holdListener(path, { meetingId, room, tell: setStatus });
+    let letGo = () => {};
+    if (listenDevice().canListen) letGo = holdListener(path, { meetingId, room, tell: setStatus });
+    else letServerListen(path).catch(() => setStatus('failed'));
     return () => {
       letGo();
       setStatus(null);

@@ -19,7 +19,7 @@ export function hold(name: string): Promise<(() => void) | null> {
   });
 }
 
-/** The page that records a meeting holds it for as long as it lives. */
+/** The page that records a meeting holds it for as long as it lives. Of a call it holds the session in which it listens. */
 export const holdMeeting = (meetingId: string): Promise<(() => void) | null> => hold(RECORDING + meetingId);
 
 /** Resolves once no other page records it. */

@@ -32,6 +32,7 @@ vi.mock('#web/foundation/api.ts', async (original) => ({
 
 const meeting = {
   id: 'm',
+  source: 'in_person',
   state: 'live',
   createdAt: new Date().toISOString(),
   announcement: { text: '', announcedAt: new Date().toISOString() },

@@ -47,8 +47,9 @@ export async function sendWaitingSound(): Promise<void> {
       // oxlint-disable no-await-in-loop -- one piece after the other
       const pieces = await piecesOf(meetingId);
       // Asked last: somebody may have gone on with it meanwhile, and the latest piece is then not whole yet.
-      const isRecorded = (await meetingsBeingRecorded()).includes(meetingId);
-      for (const piece of isRecorded ? [] : pieces) await sendPiece(meetingId, piece);
+      const recorded = await meetingsBeingRecorded();
+      const left = pieces.filter(({ heard }) => !recorded.includes(heard?.session ?? meetingId));
+      for (const piece of left) await sendPiece(meetingId, piece);
     }
     for (const { meetingId, at } of await pressedEnds()) {
       if ((await meetingsBeingRecorded()).includes(meetingId)) continue;

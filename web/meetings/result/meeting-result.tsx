@@ -56,7 +56,7 @@ export function MeetingResult({ meetingId }: { meetingId: string }) {
           {translate('{time} recorded', { time: durationClock(recordedSeconds(meeting)) })}
         </p>
       )}
-      {endedBy === 'silence' && (
+      {endedBy === 'silence' && meeting.source === 'in_person' && (
         <Notice kind="info">
           {translate(
             'Sibbo ended this meeting on its own after 15 minutes without sound. The quiet time is not counted.',

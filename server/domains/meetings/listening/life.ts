@@ -162,8 +162,13 @@ export function endSibbo(place: Place, secondsAgo: number): Promise<CallSibboSta
 }
 
 /** Part of a write. */
-function end(sibbo: Listening, moment: number, by: 'host' | 'call_ended'): void {
+function end(sibbo: Listening, moment: number, by: 'host' | 'call_ended' | 'silence'): void {
   endAt(sibbo, moment, by);
+  leave(sibbo);
+}
+
+/** Part of a write. */
+function leave(sibbo: Listening): void {
   const { kind, id } = placeOf(sibbo);
   if (sibbo.listen === 'server') placeRules[kind].takeAssistantOut(id);
   tell(sibbo);
@@ -178,6 +183,8 @@ export function beat(place: Place, { session, quiet, over }: Beat): ListeningBea
       const wasLatest = standingOf(turn) === 'latest';
       endSession(session);
       if (wasLatest && sibbo.listen === 'app') rest(sibbo);
+      // The meeting has ended by itself, and those who are there do not know yet.
+      if (sibbo.endedBy === 'max_length') leave(sibbo);
     });
     return { state: 'stop' };
   }
@@ -203,7 +210,8 @@ export function followCall(callId: string): void {
   if (!sibbo) return;
   const host = personIn(callId, sibbo.hostId);
   if (host?.state !== 'joined' || callRow(callId)?.endedAt !== null) {
-    end(sibbo, nowInMs(), 'call_ended');
+    // Where only their line to this server is gone, they talk on, and what they say comes later.
+    end(sibbo, nowInMs(), host?.state === 'missed' ? 'silence' : 'call_ended');
     return;
   }
   // Their page has let go of the call before it told so.

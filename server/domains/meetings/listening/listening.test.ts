@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { all, insert, sql, write } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
+import { endWhatIsOver } from '#server/domains/calls/public/testing.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { startSpeechServer } from '#server/outside/speech/speech-server.ts';
 import { hearTones, speakTones, toneName } from '#server/outside/speech/tones.ts';
@@ -168,6 +169,20 @@ test('of two devices of the host the newer one counts, and when it is gone the o
     ...said('Ben Ray', 0, 2),
     ...said('Ben Ray', 12, 14),
   ]);
+});
+
+test('who talk on while nobody reaches the server lose no word of that', async () => {
+  const { press, read, begin, transcript } = await callOf(ann, ben);
+  const { sibbo } = await press(ann, '', { canListen: true });
+  const { hear } = await begin();
+  // Their beats are missing, so for the server the call is over.
+  passTime(110_000);
+  endWhatIsOver();
+  expect((await read(ben)).sibbo).toBeNull();
+  passTime(30_000);
+  expect(await hear(ben, 125, 127, speakTones(130, RATE))).toEqual({ status: 200, state: 'stop' });
+  await allWrittenDown();
+  expect(await transcript(sibbo?.meetingId ?? '')).toEqual(said('Ben Ray', 125, 127));
 });
 
 test('guests get no notes, and checks are for the host alone', async () => {

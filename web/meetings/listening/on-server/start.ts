@@ -8,6 +8,7 @@ import { serverListenerApi } from '../queries.ts';
 
 const key = location.hash.slice(1);
 let room: MediaRoom | null = null;
+let listenRoom: ListenRoom | null = null;
 
 async function join({ live }: Pick<ServerListening, 'live'>): Promise<void> {
   const sounds = createSounds(() => {});
@@ -16,6 +17,7 @@ async function join({ live }: Pick<ServerListening, 'live'>): Promise<void> {
     onLost: () => {
       sounds.close();
       room = null;
+      listenRoom = null;
       // Only the line was lost, or it is over and there is nothing to ask.
       setTimeout(() => void serverListenerApi.open(key).then(join, () => {}), 2000);
     },
@@ -23,28 +25,24 @@ async function join({ live }: Pick<ServerListening, 'live'>): Promise<void> {
     onReach: () => {},
   });
   room = joined;
+  listenRoom = listenRoomOf(joined);
   sounds.follow(joined.people());
 }
 
-const listenRoom = (): ListenRoom | null => {
-  const its = room;
-  return (
-    its && {
-      tracks: () => voicesIn(its.people().filter(({ isLocal }) => !isLocal)),
-      publishSound: async (track) => {
-        await its.publish('announcement', track);
-        return () => void its.unpublish('announcement').catch(() => {});
-      },
-    }
-  );
-};
+const listenRoomOf = (its: MediaRoom): ListenRoom => ({
+  tracks: () => voicesIn(its.people().filter(({ isLocal }) => !isLocal)),
+  publishSound: async (track) => {
+    await its.publish('announcement', track);
+    return () => void its.unpublish('announcement').catch(() => {});
+  },
+});
 
 const { meetingId, live } = await serverListenerApi.open(key);
 await join({ live });
 const listener = createSibboListener({
   path: serverListenerApi.pathOf(key),
   meetingId,
-  room: listenRoom,
+  room: () => listenRoom,
   onStatus: (status) => {
     if (status !== 'stopped' && status !== 'failed') return;
     void listener.finished().then(() => serverListenerApi.done(key));

@@ -1,0 +1,2 @@
+/** For tests of areas in which something goes on that belongs to a call. */
+export { endWhatIsOver } from '../minding.ts';
