@@ -10,9 +10,10 @@ const SPELLINGS = ['english', 'american', 'british', 'canadian', 'australian'];
 /** As long as what players can send. Names and words with accents or apostrophes are left out. */
 const PLAYABLE = /^[a-z]{3,16}$/;
 /** Nobody minds them, but a game need not begin with them. */
-const NOT_ASKED = 'cock cocks damn gays hags hell knob lewd lust nude sexy smut suck sucks teat teats'.split(
-  ' ',
-);
+const NOT_ASKED =
+  'bondage cock cocks cyst damn dung gays hags hell humping knob lewd lisp lust nipples nude panties pegging poop rimming sexy smut suck sucks teat teats'.split(
+    ' ',
+  );
 
 const read = createRequire(import.meta.url);
 const common: string[] = [];
