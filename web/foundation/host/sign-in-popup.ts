@@ -26,7 +26,7 @@ export function openSignInPopup(intent: SignInIntent, whenIn: () => void): void 
   listening = new AbortController();
   const { signal } = listening;
   const take = async ({ origin, data }: MessageEvent<Partial<CodeMessage> | null>) => {
-    if (origin !== location.origin || data?.type !== 'varno:frame-code') return;
+    if (signal.aborted || origin !== location.origin || data?.type !== 'varno:frame-code') return;
     if ((await redeem(data.code)) && !signal.aborted) whenIn();
   };
   addEventListener('message', (event) => void take(event), { signal });
