@@ -248,5 +248,11 @@ export const rules: LanguageRules = {
     '−10 s': '−10 s',
     '“We got your email” reply': 'Antwort „Wir haben Ihre E-Mail erhalten“',
     '…then': '…dann',
+    'Add Sibbo to this call?': 'Sibbo zu diesem Anruf hinzufügen?',
+    'Halvo CRM documents · {day}': 'Halvo CRM-Dokumente · {day}',
+    'Halvo CRM · {name}’s documents · {day}': 'Halvo CRM · Dokumente von {name} · {day}',
+    'Halvo Varno · from {who} · {day}': 'Halvo Varno · von {who} · {day}',
+    'Halvo Varno · sent from {mailbox} to {who} · {day}':
+      'Halvo Varno · von {mailbox} an {who} gesendet · {day}',
   },
 };
