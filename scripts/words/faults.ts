@@ -44,20 +44,14 @@ function languageFaults(source: string, key: string, text: string, rules: Langua
   if (/^\p{Lu}/u.test(key) && /^\p{Ll}/u.test(text)) faults.push('begins in lower case');
   // The names of values and pieces of code are no words.
   const said = key.replaceAll(/\{\w+\}|`[^`]*`/g, '{}');
+  // Marks for vowels and doubled letters may stand inside a term.
+  const letters = text
+    .normalize('NFD')
+    .replaceAll(/[\u064b-\u0652]/g, '')
+    .normalize('NFC');
   for (const [english, term] of rules.terms) {
     const found = english.exec(said)?.[0];
-    // Marks for vowels and doubled letters may stand inside a term.
-    if (
-      found &&
-      !term.test(
-        text
-          .normalize('NFD')
-          .replaceAll(/[\u064b-\u0652]/g, '')
-          .normalize('NFC'),
-      )
-    ) {
-      faults.push(`has no ${term.source} for “${found}”`);
-    }
+    if (found && !term.test(letters)) faults.push(`has no ${term.source} for “${found}”`);
   }
   const foreign = leftovers(key, text, rules);
   if (foreign.length > 0) faults.push(`still has English: ${foreign.join(' ')}`);

@@ -202,7 +202,11 @@ export async function forgetMemory({ id, about }: SomeMemory): Promise<void> {
   }
 }
 
-export const restoreNoticed = ({ about, memoryKind, text }: NoticedMemory): Promise<NoticedMemory> =>
+export const restoreNoticed = ({
+  about,
+  memoryKind,
+  text,
+}: Omit<NoticedMemory, 'id'>): Promise<NoticedMemory> =>
   askAgain(() =>
     apiRequest<NoticedMemory>('POST', '/sibbo/agent/noticed/restore', {
       about: about.kind === 'me' ? about : { kind: 'client', clientId: about.client.id },

@@ -2,7 +2,6 @@
  * What many screens read from the server. They share one copy and one rhythm: a screen takes the hook; the query itself
  * is for reading ahead and for changing what the cache holds.
  */
-
 import { queryOptions, useQuery } from '@tanstack/react-query';
 import type { ChatSidebar, Conversation, ReadMark } from '#shared/records/chat.ts';
 import type { CompanyElsewhere } from '#shared/records/companies-elsewhere.ts';

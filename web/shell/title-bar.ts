@@ -2,7 +2,6 @@
  * On Windows the desktop app's main window has no title bar of its own: the page reaches to its top edge, and the
  * system lays the window's three buttons over it. They take their colours from what the page shows beneath them.
  */
-
 import type { TitleBarColours } from '#shared/desktop-bridge.ts';
 import { inEnglish } from '#shared/words.ts';
 import { varnoDesktop } from '#web/foundation/host.ts';

@@ -21,9 +21,9 @@ const MEETINGS = /\b(?:meetings?|decided?|agreed?|discuss(?:ed)?)\b/;
 const USUAL_MINUTES = 60;
 const MOST_WORDS = 200;
 
-/** Nothing where it is about something else. */
-export function plannedByRules(input: AgentEngineInput): object | undefined {
-  const plan = planFor(input);
+/** `said`: in small letters. Nothing where it is about something else. */
+export function plannedByRules(input: AgentEngineInput, said: string): object | undefined {
+  const plan = planFor(input, said);
   if (!plan) return undefined;
   if ('proposal' in plan) return answer('', { proposals: [plan.proposal] });
   const result = found(input, plan.tool);
@@ -38,8 +38,7 @@ export function plannedByRules(input: AgentEngineInput): object | undefined {
     : answer('I can’t read your calendar. Connect one under Apps and API.', { mood: 'unsure' });
 }
 
-function planFor(input: AgentEngineInput): Plan | undefined {
-  const said = input.words.toLowerCase().replaceAll('’', "'");
+function planFor(input: AgentEngineInput, said: string): Plan | undefined {
   if (BOARD.test(said)) return { proposal: boardOfDay };
   if (BOOK.test(said)) return appointment(input);
   if (FREE.test(said)) {

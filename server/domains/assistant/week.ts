@@ -1,7 +1,7 @@
 /** "Your week with Sibbo": what was done and not undone, in minutes and in money. */
 import type { Member } from '#server/core/accounts.ts';
 import { all, get, run, sql } from '#server/core/database.ts';
-import { daysAfter, startOfDay } from '#server/core/days.ts';
+import { daysAfter, mondayOf, startOfDay } from '#server/core/days.ts';
 import { currencyOf, paidSince } from '#server/domains/crm/public/money.ts';
 import { timezoneOf, todayOf } from '#server/domains/settings/public/vavado-settings.ts';
 import type { SibboPrefs, SibboReceipt } from '#shared/records/sibbo.ts';
@@ -36,7 +36,7 @@ export async function receiptFor(
   day = todayOf(member.organizationId),
 ): Promise<SibboReceipt> {
   const zone = timezoneOf(member.organizationId);
-  const from = daysAfter(day, -((new Date(`${day}T00:00:00Z`).getUTCDay() + 6) % 7));
+  const from = mondayOf(day);
   const counts = new Map<ActionKind, number>();
   const done = doneBetween(member, startOfDay(from, zone), startOfDay(daysAfter(from, 7), zone));
   for (const { kind, n } of done) counts.set(kind, (counts.get(kind) ?? 0) + n);

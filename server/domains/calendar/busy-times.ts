@@ -43,8 +43,9 @@ export async function busyTimes(member: Member, others: readonly string[], days:
   );
   return Promise.all(
     membershipIds.map(async (membershipId): Promise<Busy> => {
-      const own = await busyInOwn(membershipId, days);
-      const there = (await inCrm).get(userIds.get(membershipId) ?? '');
+      // Together: the CRM may refuse before a calendar has answered, and a refusal that nobody waits for ends the server.
+      const [own, crm] = await Promise.all([busyInOwn(membershipId, days), inCrm]);
+      const there = crm.get(userIds.get(membershipId) ?? '');
       const busy = [
         ...own.flatMap((times) => times ?? []),
         ...(there ?? []).map(({ start, end }) => ({ start: Date.parse(start), end: Date.parse(end) })),

@@ -1,11 +1,12 @@
 /**
  * The link to the organization's CRM, and its clients. What becomes of them in tickets, chat and files is in `crm-records`.
  *
- * link-routes.ts    somebody connects it with a key, and ends that
- * public/ask.ts     `askCrm`, the one way to it; for a minute nobody waits for one that did not answer
- * public/link.ts    how the link stands, without asking
- * public/clients.ts searches, new clients, and who has an address
- * top-clients.ts    the best tenth of the clients
+ * link-routes.ts        somebody connects it with a key, and ends that
+ * public/ask.ts         `askCrm`, the one way to it; for a minute nobody waits for one that did not answer
+ * public/link.ts        how the link stands, without asking
+ * public/clients.ts     searches, new clients, and who has an address
+ * public/for-person.ts  `askCrmFor` one person, as their role there allows; the other files there have what is asked so
+ * top-clients.ts        the best tenth of the clients
  */
 import type { Domain } from '#server/core/domain.ts';
 import { route } from '#server/core/routes.ts';

@@ -8,6 +8,7 @@
  * public/presenting.ts  what everybody sees while somebody presents a file
  * public/temp-links.ts  links under which anybody can download a large file for a while
  * copies/               how they are shown: pictures, films that every browser plays, PDFs of documents
+ * public/copies.ts      the queue in which those are made, for what other areas make of files
  * arrivals.ts           large ones come in pieces; uploads.ts has the requests
  * unsent-files.ts       removes what nobody sent
  */

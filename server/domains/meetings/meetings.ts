@@ -235,7 +235,7 @@ export function summaryOf(meetingId: string): MeetingSummary | null {
 /** More of them than anybody reads are not sent with each look at the meeting. */
 const MOST_NOTES = 500;
 
-export function notesOf({ id, endedAt, createdAt }: MeetingRow): LiveNotes | null {
+function notesOf({ id, endedAt, createdAt }: MeetingRow): LiveNotes | null {
   const notes = all<LiveNotes['items'][number] & { sample: number }>(
     sql`select * from (
           select notes.n, notes.label, notes.text, lines.pieceSeq as seq, notes.at, notes.sample

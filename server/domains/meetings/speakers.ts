@@ -26,7 +26,7 @@ const SUMMARY_WAITS_MS = 5 * 60_000;
 const underway = new Map<string, Promise<void>>();
 const waiting = new Set<string>();
 
-/** Whether there are lines of which nobody has asked yet who said them. */
+/** Whether nobody has to be asked any more who said its lines. */
 export const isToldBySpeaker = ({ id, source }: MeetingRow): boolean =>
   source !== 'in_person' ||
   !get(

@@ -55,8 +55,8 @@ export const stateOf = (presentationId: string): PresentationState =>
 
 /** What whoever comes is shown first. */
 export function firstSight(presentationId: string): Pick<PresentationJoin, 'state' | 'sibbo'> {
-  const { sibbo } = rowOf(presentationId);
-  return { state: stateOf(presentationId), ...(sibbo && { sibbo }) };
+  const { state, sibbo } = rowOf(presentationId);
+  return { state: JSON.parse(state) as PresentationState, ...(sibbo && { sibbo }) };
 }
 
 /** With what the assistant does, for those who have no room that tells them. */

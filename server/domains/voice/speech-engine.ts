@@ -243,9 +243,13 @@ export async function speakersIn(sound: Blob): Promise<HeardSegment[]> {
     },
     signal: AbortSignal.timeout(WHOLE_PATIENCE_MS),
   });
+  // A line that breaks after the answer has begun ends the answer, too. Without anybody who hears of it, it would end the server.
+  request.on('error', () => {});
   request.end(body);
   const [response] = (await once(request, 'response')) as [http.IncomingMessage];
-  const answer = await json(response);
-  if (response.statusCode !== 200) throw new Error(`The speech engine answered ${response.statusCode}.`);
-  return heardIn(answer).segments ?? [];
+  if (response.statusCode !== 200) {
+    response.resume();
+    throw new Error(`The speech engine answered ${response.statusCode}.`);
+  }
+  return heardIn(await json(response)).segments ?? [];
 }

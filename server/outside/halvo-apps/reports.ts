@@ -17,7 +17,7 @@ import {
   type ProblemReportReply,
   problemReportAnswerRule,
 } from '#shared/rules/product-reports.ts';
-import { reportAreas, reportKinds, reportProducts } from '#shared/vocabulary/products.ts';
+import { reportAreas, reportProducts } from '#shared/vocabulary/products.ts';
 import { card } from '../halvo-account/card.ts';
 
 /** Both sides are this very process. */
@@ -85,7 +85,7 @@ async function sendReport(
 ): Promise<void> {
   const customer = form.get('customer')?.trim() || 'Robin Vale';
   const report: ProblemReport = {
-    kind: reportKinds.find((kind) => kind === form.get('kind')) ?? 'bug',
+    kind: 'bug',
     area: reportAreas.find((area) => area === form.get('area')) ?? 'other',
     message,
     customer_ref: refOf(customer),

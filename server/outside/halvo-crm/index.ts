@@ -5,6 +5,8 @@
  * records.ts    what it keeps; clients.ts: what it tells of a client, by the role of whoever asks
  * calendars.ts  people's own calendars there
  * schedule.ts   people's appointments
+ * work/         what people look up and do there by way of Sibbo; once.ts: each once, and taken back by its key
+ * requests.ts   for whom it is asked, and what they may see
  * selling.ts    invoices and quotes go to clients, who answer
  * pages.ts      its pages; host.js: what the page that holds the app says to it
  */

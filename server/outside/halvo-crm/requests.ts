@@ -31,8 +31,11 @@ type Person = { userId: string; company: string; isAdmin: boolean };
 
 /** For whom it is asked. Refuses those who do not work there. */
 export function personOf(c: Context<Caller>): Person {
-  const { byUserId: userId } = checked(crmForPersonQuery, c.req.query());
-  const company = c.get('company');
+  const { byUserId } = checked(crmForPersonQuery, c.req.query());
+  return needPerson(c.get('company'), byUserId);
+}
+
+export function needPerson(company: string, userId: string): Person {
   const role = roleAt('halvocrm', company, userId);
   if (role === null) throw refuse(403, 'You are not in Halvo CRM for this company yet.', 'not_member');
   return { userId, company, isAdmin: role !== 'staff' };

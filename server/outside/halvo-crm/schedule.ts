@@ -9,12 +9,12 @@ import {
   crmAppointmentRule,
   crmBusyQuery,
   type crmBusyRule,
-  crmCancelQuery,
   crmEventsQuery,
 } from '#shared/rules/crm-schedule.ts';
 import { roleAt } from '../halvo-apps/index.ts';
+import { nameOfClient } from './clients.ts';
 import { changeRecord, type Kept, keep, pageOf, record, recordsWhere } from './records.ts';
-import { type Caller, checked, needed, refuse } from './requests.ts';
+import { type Caller, checked, needed, needPerson, personOf } from './requests.ts';
 
 const MINUTE = 60_000;
 const USUAL_MINUTES = 60;
@@ -38,10 +38,6 @@ function appointmentsOf(company: string, userId: string, { from, to, timeZone }:
 
 const isMember = (company: string, userId: string) => roleAt('halvocrm', company, userId) !== null;
 
-function needMember(company: string, userId: string): void {
-  if (!isMember(company, userId)) throw refuse(403, 'You are not in Halvo CRM yet.', 'not_member');
-}
-
 /** Of the client with whom it is, or of all. */
 const addressOf = ({ id, clientId }: Pick<Appointment, 'id' | 'clientId'>): string =>
   clientId ? pageOf('appointment', { id, clientId }) : `${localSite('crm')}/halvo-crm/clients`;
@@ -50,28 +46,25 @@ export const schedule = new Hono<Caller>();
 
 schedule.get('/schedule', (c) => {
   const { byUserId, ...span } = checked(crmEventsQuery, c.req.query());
-  const company = c.get('company');
-  needMember(company, byUserId);
-  const events = appointmentsOf(company, byUserId, span).map((appointment): CrmEvent => {
-    const client = appointment.clientId ? record('client', appointment.clientId, company) : undefined;
-    return {
+  const { company } = needPerson(c.get('company'), byUserId);
+  const events = appointmentsOf(company, byUserId, span).map(
+    (appointment): CrmEvent => ({
       start: appointment.at,
       end: endOf(appointment),
       allDay: false,
       title: appointment.title,
       where: appointment.video ? 'Video call' : null,
       from: 'crm',
-      client: client ? { id: client.id, name: client.name } : null,
+      client: nameOfClient(appointment.clientId),
       url: addressOf(appointment),
-    };
-  });
+    }),
+  );
   return c.json({ events });
 });
 
 schedule.get('/schedule/busy', (c) => {
   const { byUserId, people, ...span } = checked(crmBusyQuery, c.req.query());
-  const company = c.get('company');
-  needMember(company, byUserId);
+  const { company } = needPerson(c.get('company'), byUserId);
   const found: z.output<typeof crmBusyRule>['people'] = [byUserId, ...people]
     .filter((userId) => isMember(company, userId))
     .map((userId) => ({
@@ -87,7 +80,7 @@ schedule.get('/schedule/busy', (c) => {
 schedule.put('/appointments/:id', async (c) => {
   const { start, clientId, byUserId: userId, ...about } = checked(crmAppointmentRule, await c.req.json());
   const [id, company] = [c.req.param('id').toLowerCase(), c.get('company')];
-  needMember(company, userId);
+  needPerson(company, userId);
   if (clientId) needed('client', clientId, company);
   const appointment = { ...about, at: new Date(start).toISOString(), status: 'planned' as const, userId };
   write(() => {
@@ -98,10 +91,8 @@ schedule.put('/appointments/:id', async (c) => {
 });
 
 schedule.delete('/appointments/:id', (c) => {
-  const { byUserId } = checked(crmCancelQuery, c.req.query());
-  const [id, company] = [c.req.param('id').toLowerCase(), c.get('company')];
-  needMember(company, byUserId);
+  personOf(c);
   // Where there is none, none has to go.
-  write(() => changeRecord('appointment', id, { status: 'cancelled' }));
+  write(() => changeRecord('appointment', c.req.param('id').toLowerCase(), { status: 'cancelled' }));
   return c.json({});
 });

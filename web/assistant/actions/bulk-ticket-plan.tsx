@@ -60,7 +60,7 @@ export function BulkTicketPlan({ actions, onChanged, onLeave, lock }: BulkTicket
   );
 }
 
-const ticketsIn = (actions: readonly TicketAction[]) =>
+export const ticketsIn = (actions: readonly TicketAction[]) =>
   actions.reduce((sum, { card }) => sum + card.tickets.length, 0);
 
 type RowsProps = Omit<BulkTicketPlanProps, 'onLeave'> & { onOneByOne: () => void };

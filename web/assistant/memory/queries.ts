@@ -53,7 +53,7 @@ export const useMyMemoryChange = (then: (change: MyMemoryChange) => void) =>
 /** Takes back that Sibbo forgot it. */
 export const rememberAgain = ({ text, source }: OwnMemory): Promise<unknown> =>
   source === 'noticed'
-    ? restoreNoticed({ id: '', about: { kind: 'me' }, memoryKind: 'fact', text })
+    ? restoreNoticed({ about: { kind: 'me' }, memoryKind: 'fact', text })
     : addMemory(text);
 
 /** The CRM tells nobody that it answers again. */

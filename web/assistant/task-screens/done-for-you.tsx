@@ -8,6 +8,7 @@ import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
+import { SkippedList } from '../actions/action-card.tsx';
 import { UnsentWords } from '../actions/left-words.tsx';
 import { useUndo } from '../actions/use-actions.tsx';
 import { actionDoneWords } from '../actions/words.ts';
@@ -74,6 +75,7 @@ function DoneRow({ action, busy, onUndo, onLeave, ...row }: DoneRowProps) {
           {words}
         </p>
         <time dateTime={doneAt ?? createdAt}>{doneWhenLabel(doneAt ?? createdAt)}</time>
+        {row.isUndone && <SkippedList skipped={result?.leftAlone} />}
         {row.isUndone && <UnsentWords action={action} onLeave={onLeave} />}
       </div>
       {isUndone ? (

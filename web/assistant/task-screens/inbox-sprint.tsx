@@ -37,8 +37,7 @@ export function InboxSprintScreen({ onBack, onLeave, onRunning }: TaskProps) {
       about={n > 0 && translate('{i} of {n}', { i: Math.min(place + 1, n), n })}
       onBack={onBack}
     >
-      {!tickets && <ErrorNotice error={error} />}
-      {!tickets && <SkeletonRows rows={2} />}
+      {!tickets && (error ? <ErrorNotice error={error} /> : <SkeletonRows rows={2} />)}
       {tickets && n === 0 && <p>{translate('No emails waiting on you.')}</p>}
       {current && (
         <>

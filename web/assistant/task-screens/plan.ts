@@ -1,10 +1,8 @@
 /** What a plan for new tickets does. */
 import type { SibboAction } from '#shared/records/sibbo.ts';
+import { ticketsIn } from '../actions/bulk-ticket-plan.tsx';
 
 type TicketAction = SibboAction<'ticket.update'>;
-
-export const ticketCount = (actions: readonly TicketAction[]): number =>
-  actions.reduce((sum, { card }) => sum + card.tickets.length, 0);
 
 /** Somebody has it then, or nobody has to answer it any more. */
 const placesTicket = ({ card: { set } }: TicketAction): boolean =>
@@ -12,7 +10,7 @@ const placesTicket = ({ card: { set } }: TicketAction): boolean =>
 
 /** How many new tickets need nobody else once the plan is carried out. */
 export const ticketsPlaced = (actions: readonly TicketAction[]): number =>
-  ticketCount(actions.filter((action) => action.status === 'proposed' && placesTicket(action)));
+  ticketsIn(actions.filter((action) => action.status === 'proposed' && placesTicket(action)));
 
 /** The tickets that the person has taken out of a card. */
 export function leftOutBy(before: SibboAction, after: SibboAction): string[] {

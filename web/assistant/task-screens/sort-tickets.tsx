@@ -13,14 +13,14 @@ import { Loading } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
-import { BulkTicketPlan } from '../actions/bulk-ticket-plan.tsx';
+import { BulkTicketPlan, ticketsIn } from '../actions/bulk-ticket-plan.tsx';
 import { untickedOn } from '../actions/unticked.ts';
 import type { OnChanged } from '../actions/use-actions.tsx';
 import { actionFailureText } from '../actions/words.ts';
 import { Said, SampleBadge } from '../answer/answer-words.tsx';
 import { refreshTicketCounts } from '../queries.ts';
 import { askTask, type TaskQuestion } from './asking.ts';
-import { leftOutBy, ticketCount, ticketsPlaced } from './plan.ts';
+import { leftOutBy, ticketsPlaced } from './plan.ts';
 import type { TaskProps } from './task.ts';
 import { TaskFrame, useTellRunning } from './task-frame.tsx';
 import style from './task-screens.module.css';
@@ -109,7 +109,7 @@ function PlanView({ plan, isPending, onChanged, onLeave }: PlanViewProps) {
   const { data: counts, dataUpdatedAt } = useTicketCounts();
   const changes = actions.filter((action) => action.kind === 'ticket.update');
   const wanted = changes.filter(({ status }) => status !== 'expired');
-  const waiting = ticketCount(changes.filter(({ status }) => status === 'proposed'));
+  const waiting = ticketsIn(changes.filter(({ status }) => status === 'proposed'));
   const counted = counts && Math.max(0, counts.unassigned - ticketsPlaced(changes));
   const [left, setLeft] = useState(counted);
   // Just after a press, the count still has the tickets that were given out.

@@ -9,10 +9,10 @@ import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
 import { TextArea } from '#web/foundation/ui/fields.tsx';
 import { Loading } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
+import { useFocusAround, useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import actions from '../actions/actions.module.css';
-import { UnsentWords, unsavedWords } from '../actions/left-words.tsx';
+import { UnsentWords, UnusedWords, unsavedWords, useUnusedWords } from '../actions/left-words.tsx';
 import { useActionDoneToast, useCardRequest, useGiveBack } from '../actions/use-actions.tsx';
 import { actionFailureText } from '../actions/words.ts';
 import { SampleBadge } from '../answer/answer-words.tsx';
@@ -108,6 +108,8 @@ function Reply({ reply, onChanged, onSkip, onAdvance, onLeave }: ReplyProps) {
   // The device keeps what somebody is writing, also when the sheet closes.
   const unsaved = unsavedWords(id);
   const { text: words } = useStore(unsaved);
+  const unused = useUnusedWords(reply);
+  const around = useFocusAround();
   const tellDone = useActionDoneToast(onChanged);
   const giveBack = useGiveBack();
   const sending = useCardRequest(
@@ -149,6 +151,11 @@ function Reply({ reply, onChanged, onSkip, onAdvance, onLeave }: ReplyProps) {
       )}
       {status === 'done' && <p role="status">{translate('Reply sent')}</p>}
       <UnsentWords action={reply} onLeave={onLeave} />
+      {unused !== null && (
+        <UnusedWords actionId={id} around={around}>
+          {unused}
+        </UnusedWords>
+      )}
       {isEditing && (
         <TextArea
           autoFocus

@@ -6,6 +6,7 @@ import type { Box, Point } from '#shared/boards/item-geometry.ts';
 import { boardRights } from '#shared/boards/rights.ts';
 import { boxOnScreen } from '#shared/boards/view.ts';
 import type { BoardLink } from '#shared/records/boards.ts';
+import { CrmLinkTo } from '#web/crm/public/crm-link-to.tsx';
 import { Button, buttonLook, IconButton } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { translate, withDots } from '#web/foundation/words.ts';
@@ -124,14 +125,9 @@ export function NoteLinkBox({ boardId, link }: { boardId: string; link: BoardLin
         </Link>
       )}
       {url && !url.startsWith('/') && (
-        <a
-          href={url}
-          target="_blank"
-          rel="noreferrer"
-          className={buttonLook({ variant: 'ghost', size: 'sm' })}
-        >
+        <CrmLinkTo href={url} className={buttonLook({ variant: 'ghost', size: 'sm' })}>
           {translate('Open')}
-        </a>
+        </CrmLinkTo>
       )}
       <ErrorNotice error={tick.error} />
     </div>

@@ -1,5 +1,4 @@
 /** The places to which somebody can send what they pass on: a message, files, an invitation. */
-
 import type { ChatSidebar, Conversation } from '#shared/records/chat.ts';
 import type { NamedPerson } from '#shared/records/people.ts';
 import { conversationTitle, newestFirst } from '#web/foundation/chat-sidebar.tsx';

@@ -208,7 +208,8 @@ export function createSibboListener({ path, meetingId, room, onStatus }: Options
       beatIn(beatMs);
       if (before === presses && status !== 'announcing') follow(state);
     } catch (error) {
-      if (error instanceof ApiError && IS_OVER.includes(error.status)) stop();
+      // A proxy in between cannot speak for the server.
+      if (error instanceof ApiError && error.code !== 'internal' && IS_OVER.includes(error.status)) stop();
       else {
         // Nothing is heard before the server has said how it stands.
         if (!isHearing) setStatus('paused');

@@ -13,7 +13,6 @@ const COMPANIONS = [
   'ReportProblemSheet',
   'CallScreen',
   'UpdatePrompt',
-  'BreakReminder',
   'PresenterHost',
   'IncomingCall',
   'CallWaiting',
@@ -31,6 +30,8 @@ export function FrameCompanions() {
   const isGuest = useIsGuest();
   const isDrawn = useFirstDrawn();
   const shown = [
+    // It only hears what the server says, once: from the first moment on.
+    'BreakReminder' as const,
     ...(crmEmbed.active ? (['CrmHostBridge'] as const) : []),
     ...(isDrawn ? COMPANIONS : []),
     ...(isDrawn && !isGuest ? (['EmailComposeHost'] as const) : []),

@@ -4,7 +4,6 @@ import type { Me } from '#shared/records/me.ts';
 import { AfterDrawn, afterStart } from '#web/foundation/first-moments.tsx';
 import { LiveEventsProvider } from '#web/foundation/live/live-events-provider.tsx';
 import { MeProvider } from '#web/foundation/me.tsx';
-
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import { useLanguage } from '#web/foundation/words.ts';
 import { parts } from '../features.ts';

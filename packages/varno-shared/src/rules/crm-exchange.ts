@@ -19,8 +19,8 @@
  *     PUT  qimo/joined             crmJoinQimoRule          → crmQimoRule
  *     PUT  qimo/profile            crmProfileRule
  *
- * What people look up and do there by way of Sibbo is in `crm-work.ts`, the calendars that they connected there in
- * `crm-calendars.ts`.
+ * What people look up and do there by way of Sibbo is in `crm-work.ts`, `crm-documents.ts` and `crm-schedule.ts`, the calendars that
+ * they connected there in `crm-calendars.ts`.
  *
  * What makes something there carries an `idempotency-key`, so that it is made once. A refusal is
  * `{ error: { message, code? } }`, with one of `CRM_REFUSALS` where there is more to tell. The CRM asks the server, with the same key:

@@ -83,5 +83,3 @@ export type CrmAppointment = z.output<typeof crmAppointmentRule>;
 
 /** `url`: its page there. */
 export const crmBookedRule = z.looseObject({ url: webUrl(500) });
-
-export const crmCancelQuery = z.object({ byUserId: id });

@@ -143,6 +143,7 @@ export const heardPieceHeaders = z.looseObject({
   'x-speaker-name': z.string().max(3000).default(''),
 });
 export type HeardPieceHeaders = z.output<typeof heardPieceHeaders>;
+
 export const conversationChoiceRule = z.object({ conversationId: id.nullable().default(null) });
 export const meetingIdsRule = z.object({ ids: z.array(id).min(1).max(50) });
 

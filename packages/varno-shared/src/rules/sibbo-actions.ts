@@ -1,5 +1,6 @@
 /** What Sibbo can propose to do. Each becomes a card, and nothing happens until a person presses it. */
 import { z } from 'zod';
+import { hasEmailAddress } from '../texts/has-email-address.ts';
 import { LOOKUP_VIEWS, sibboAgentLimits as limits, MEMORY_KINDS } from '../vocabulary/sibbo.ts';
 import { AFTER_SENDING, PRIORITIES, TICKET_STATUSES } from '../vocabulary/tickets.ts';
 import { inEnglish } from '../words.ts';
@@ -17,16 +18,9 @@ const title = trimmedText(1, limits.title);
 const then = z.enum(AFTER_SENDING);
 const notes = trimmedText(0, 2000).nullable();
 
-/** Without the marks that stand around an address or beside it in a text. */
-const ADDRESS_PART = String.raw`[^\s@<>()[\],;:"]`;
-/** Each part starts only where one can start, so a long text takes no longer than it is long. */
-const ADDRESS = new RegExp(
-  String.raw`(?<!${ADDRESS_PART})${ADDRESS_PART}{1,300}@${ADDRESS_PART}{1,300}\.[A-Za-z]{2,}`,
-);
-
 /** What Sibbo keeps in mind. An address in it could send somebody's words elsewhere later. */
 export const memoryText = trimmedText(1, limits.memoryText).refine(
-  (text) => !ADDRESS.test(text),
+  (text) => !hasEmailAddress(text),
   inEnglish('no email address in a memory'),
 );
 

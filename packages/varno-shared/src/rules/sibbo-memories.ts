@@ -35,7 +35,7 @@ export const clientMemoriesQuery = z.object({
 export type ClientMemoriesQuery = z.output<typeof clientMemoriesQuery>;
 
 export const clientMemoryText = trimmedText(1, limits.memoryText).refine(
-  (words) => !/[a-z0-9._%+-]@[a-z0-9.-]+\.[a-z]{2}/i.test(words),
+  withoutAddress,
   inEnglish('Leave email addresses out of a memory.'),
 );
 

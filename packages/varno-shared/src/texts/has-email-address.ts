@@ -1,2 +1,6 @@
-/** Whether an e-mail address stands anywhere in the text. However long that is, it is read once. */
-export const hasEmailAddress = (text: string): boolean => /[^\s@<>()]@[^\s@<>()]+\.[a-z]{2}/i.test(text);
+/**
+ * Whether an e-mail address stands anywhere in the text, also between the marks that people put around one. However long the text is,
+ * it is read once.
+ */
+export const hasEmailAddress = (text: string): boolean =>
+  /[^\s@<>()[\],;:"]@[^\s@<>()[\],;:"]+\.[a-z]{2}/i.test(text);

@@ -1,7 +1,7 @@
 /** Each Monday at seven, by the clocks of the vavado, Halvo Qimo writes a check-in and tells what habits it noticed. */
 import { now, nowInMs } from '#server/core/clock.ts';
 import { all, get, run, sql, write } from '#server/core/database.ts';
-import { clockTimeAt, daysAfter } from '#server/core/days.ts';
+import { clockTimeAt, daysAfter, mondayOf } from '#server/core/days.ts';
 import { demoTeam, MARLOW_FINCH } from '#server/core/demo.ts';
 import { dueJob, schedule } from '#server/core/jobs.ts';
 import { isQimoOn } from '#server/domains/qimo/public/access.ts';
@@ -9,7 +9,7 @@ import { tellOfHabits } from '../asks/habits.ts';
 import { plainCheckin } from './checkin-task.ts';
 import { addCheckin, finishCheckin } from './checkins.ts';
 import { weekRecord } from './week-record.ts';
-import { beginCheckin, languageNameOf, mondayOf } from './writing.ts';
+import { beginCheckin, languageNameOf } from './writing.ts';
 
 /** Clocks differ by quarters of an hour. */
 const QUARTER_MS = 15 * 60_000;

@@ -1,7 +1,7 @@
 /** How a check-in comes to be written: for whoever asks, a few times a day, or by itself. */
 import type { Member } from '#server/core/accounts.ts';
 import { get, sql, update, write } from '#server/core/database.ts';
-import { daysAfter } from '#server/core/days.ts';
+import { mondayOf } from '#server/core/days.ts';
 import { forbidden, Refusal } from '#server/core/refusal.ts';
 import { languageOf } from '#server/domains/people/public/language.ts';
 import { hasQimo, needQimo } from '#server/domains/qimo/public/access.ts';
@@ -47,9 +47,6 @@ export function beginCheckin(checkin: NewCheckin, reader: string | undefined): v
 /** Its name in English, as the engine knows it. */
 export const languageNameOf = (membershipId: string | undefined): string =>
   LANGUAGE_NAMES[languageOf(membershipId)].english;
-
-export const mondayOf = (day: string): string =>
-  daysAfter(day, -((new Date(`${day}T12:00:00Z`).getUTCDay() + 6) % 7));
 
 export function listFor(member: Member): QimoCheckinList {
   if (!readsCheckins(member)) throw forbidden();

@@ -1,9 +1,9 @@
 /** For areas in which something goes on that belongs to a call. */
 import { callRow, peopleOf, tellPeople } from '../calls.ts';
 
-export { needToBeIn, needToDecide, type Reached, reachableCall, readsConversationOf } from '../access.ts';
+export { needToBeIn, needToDecide, reachableCall, readsConversationOf } from '../access.ts';
 export { letAssistantIn, takeAssistantOut } from '../assistant.ts';
-export { callRow, type PersonInCall, peopleOf, personIn } from '../calls.ts';
+export { callRow, personIn } from '../calls.ts';
 
 /** Part of a write: everybody in the call reads again what belongs to it. */
 export function tellCall(callId: string): void {

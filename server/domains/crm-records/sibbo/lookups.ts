@@ -38,10 +38,9 @@ export const crmLookups: SibboLookups = {
   },
 
   'crm.tasks': async (member, { scope, clientId }) => {
-    if (scope === 'client' && !clientId) throw new Refusal(422, 'bad_args', 'Choose a client.');
     const tasks = await tasksOf(
       member,
-      scope === 'client' && clientId ? { scope, client: clientId } : { scope: scope as 'mine_open' },
+      scope === 'client' ? { scope, client: neededClient(clientId) } : { scope },
     );
     return {
       tasks: tasks.slice(0, MOST.tasks).map(({ id, title, dueOn, client, done }) => ({
@@ -54,6 +53,11 @@ export const crmLookups: SibboLookups = {
     };
   },
 };
+
+function neededClient(clientId: string | null): string {
+  if (!clientId) throw new Refusal(422, 'bad_args', 'Choose a client.');
+  return clientId;
+}
 
 const cut = (text: string, most: number): string => text.slice(0, most).toWellFormed().trim();
 const named = ({ id, name }: NamedRef): NamedRef => ({ id, name: cut(name, 160) });

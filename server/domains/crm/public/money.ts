@@ -1,5 +1,6 @@
 /** What clients owe, and invoices and quotes. The CRM refuses whoever may not see amounts there. */
 import { get, sql, update, write } from '#server/core/database.ts';
+import { Refusal } from '#server/core/refusal.ts';
 import {
   type CrmDone,
   type CrmFollowUp,
@@ -75,7 +76,8 @@ export async function paidSince(
     });
     noteCurrency(person, paid.currency);
     return paid;
-  } catch {
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error;
     return null;
   }
 }

@@ -1,6 +1,5 @@
 /** People's appointments in the CRM. */
 import type { z } from 'zod';
-import type { Member } from '#server/core/accounts.ts';
 import { outgoingKind, sendOut, untilItArrives } from '#server/core/outgoing.ts';
 import {
   type CrmAppointment,
@@ -11,17 +10,14 @@ import {
   type daySpanRule,
 } from '#shared/rules/crm-schedule.ts';
 import { askCrm, isUnreachable, unlessRefused } from './ask.ts';
+import { type Asking, askCrmFor } from './for-person.ts';
 import { linkOf, needLink } from './link.ts';
 
-type Person = Pick<Member, 'organizationId' | 'userId'>;
 type DaySpan = z.output<typeof daySpanRule>;
 
 /** What the person has on there, also in calendars that they have connected there. */
-export async function crmEvents({ organizationId, userId }: Person, span: DaySpan): Promise<CrmEvent[]> {
-  const { events } = await askCrm(needLink(organizationId), 'GET', 'schedule', {
-    query: { ...span, byUserId: userId },
-    answer: crmEventsRule,
-  });
+export async function crmEvents(person: Asking, span: DaySpan): Promise<CrmEvent[]> {
+  const { events } = await askCrmFor(person, 'GET', 'schedule', { query: span, answer: crmEventsRule });
   return events;
 }
 
@@ -29,12 +25,12 @@ export type BusyTime = { start: string; end: string };
 
 /** When the person and others are busy there, by user. Who does not work there is missing. */
 export async function crmBusyTimes(
-  { organizationId, userId }: Person,
+  asking: Asking,
   span: DaySpan,
   others: readonly string[],
 ): Promise<Map<string, BusyTime[]>> {
-  const { people } = await askCrm(needLink(organizationId), 'GET', 'schedule/busy', {
-    query: { ...span, byUserId: userId, people: others.join(',') },
+  const { people } = await askCrmFor(asking, 'GET', 'schedule/busy', {
+    query: { ...span, people: others.join(',') },
     answer: crmBusyRule,
   });
   return new Map(people.map((person) => [person.userId.toLowerCase(), person.busy]));
@@ -42,7 +38,7 @@ export async function crmBusyTimes(
 
 /** `id`: the same with every attempt, so that there is one appointment in the end. Answers its page. */
 export async function bookAppointment(
-  { organizationId, userId }: Person,
+  { organizationId, userId }: Asking,
   id: string,
   appointment: Omit<CrmAppointment, 'byUserId'>,
 ): Promise<string> {
@@ -63,11 +59,8 @@ export async function bookAppointment(
 type Booked = { id: string; byUserId: string };
 
 /** Refuses where it stays, as somebody has changed it there, for example. */
-export const cancelAppointment = (
-  { organizationId, userId: byUserId }: Person,
-  { id }: Pick<Booked, 'id'>,
-): Promise<void> =>
-  askCrm(needLink(organizationId), 'DELETE', `appointments/${id}`, { query: { byUserId }, insists: true });
+export const cancelAppointment = (person: Asking, { id }: Pick<Booked, 'id'>): Promise<void> =>
+  askCrmFor(person, 'DELETE', `appointments/${id}`, { insists: true });
 
 const cancelling = outgoingKind<Booked>('crm-cancel-appointment', {
   retryAfter: untilItArrives,
@@ -76,7 +69,7 @@ const cancelling = outgoingKind<Booked>('crm-cancel-appointment', {
 });
 
 /** Part of a write, for what cannot wait for the CRM: it hears of it as soon as it answers. */
-export function cancelAppointmentSoon({ organizationId, userId: byUserId }: Person, id: string): void {
+export function cancelAppointmentSoon({ organizationId, userId: byUserId }: Asking, id: string): void {
   const link = linkOf(organizationId);
   if (link) sendOut(cancelling, { organizationId, receiverId: link.id, data: { id, byUserId }, about: id });
 }

@@ -47,14 +47,12 @@ const USUAL = 'eng';
 
 /** Of those that are installed, the ones in which people there read: with each other one it takes more words for what they are not. */
 async function languagesOf(organizationId: string): Promise<string> {
-  installed ??= promisify(execFile)('tesseract', ['--list-langs']).then(({ stdout }) =>
-    stdout
-      .split('\n')
-      .slice(1)
-      .map((line) => line.trim())
-      .filter((code) => code !== '' && code !== 'osd'),
-  );
-  const there = await installed;
+  installed ??= installedLanguages();
+  const there = await installed.catch((error: unknown) => {
+    // The next picture asks again.
+    installed = undefined;
+    throw error;
+  });
   const chosen = all<{ language: Language }>(
     sql`select coalesce(users.language, deviceLanguage) as language from members join users on users.id = userId
         where organizationId = ${organizationId} and coalesce(users.language, deviceLanguage) is not null
@@ -62,6 +60,12 @@ async function languagesOf(organizationId: string): Promise<string> {
   ).map(({ language }) => PACKAGES[language]);
   const known = [...new Set([...chosen, USUAL])].filter((code) => there.includes(code));
   return (known.length > 0 ? known : there).slice(0, MOST_LANGUAGES).join('+');
+}
+
+async function installedLanguages(): Promise<string[]> {
+  const { stdout } = await promisify(execFile)('tesseract', ['--list-langs']);
+  const codes = stdout.split('\n').slice(1);
+  return codes.map((code) => code.trim()).filter((code) => code !== '' && code !== 'osd');
 }
 
 /** `name`: a picture in the folder. */
@@ -76,11 +80,11 @@ export async function readPicture(
     folder,
     settings: { OMP_THREAD_LIMIT: '1' },
   });
-  return wordsIn(await readFile(join(folder, `${name}.tsv`), 'utf8'));
+  return sureWords(await readFile(join(folder, `${name}.tsv`), 'utf8'));
 }
 
 /** Each line has a word, its place, and how sure the program is of it. */
-export function wordsIn(table: string): string {
+function sureWords(table: string): string {
   const lines = new Map<string, string[]>();
   for (const row of table.split('\n').slice(1)) {
     const [, page, block, paragraph, line, , , , , , sure, word = ''] = row.split('\t');

@@ -13,7 +13,7 @@ import { note } from '#server/core/no-room.ts';
 import { onLoopback } from '#server/core/settings.ts';
 import { inThread } from '#server/core/thread.ts';
 import { askForCopy, copyMaker, copyOf, makePdf } from '#server/domains/files/public/copies.ts';
-import { type FileKind, kindFromName, PICTURE_KINDS } from '#shared/vocabulary/files.ts';
+import { kindFromName, kindGroup, PICTURE_KINDS } from '#shared/vocabulary/files.ts';
 import { fileSearchLimits as limits } from '#shared/vocabulary/sibbo.ts';
 import { keptText } from './kept-text.ts';
 import { READ_SIDE, readPicture } from './picture-words.ts';
@@ -26,17 +26,8 @@ const MOST_SCANNED = 100;
 const READING_MS = 2 * 60_000;
 const READING_MB = 768;
 
-const DOCUMENT_KINDS: readonly FileKind[] = [
-  'docx',
-  'doc',
-  'odt',
-  'xlsx',
-  'xls',
-  'ods',
-  'pptx',
-  'ppt',
-  'odp',
-];
+/** Of these a PDF is read. */
+const DOCUMENTS: readonly ReturnType<typeof kindGroup>[] = ['text', 'sheet', 'slides'];
 
 const A_DAY = 24 * 60 * 60_000;
 const NIGHT = { from: '21:00', to: '06:00' };
@@ -71,7 +62,7 @@ copyMaker({
     if (kind === 'txt' || kind === 'csv') {
       await keepText(file, await askThread<ReadText>({ kind: 'text', path: pathOf(file.id) }, signal));
     } else if (kind === 'pdf') await readPdf(file, file, signal);
-    else if (DOCUMENT_KINDS.includes(kind)) write(() => askForCopy(documents, file.id));
+    else if (DOCUMENTS.includes(kindGroup(kind))) write(() => askForCopy(documents, file.id));
     else if (PICTURE_KINDS.includes(kind) && file.size > SMALL_PICTURE_BYTES) {
       write(() => askForCopy(pictures, file.id));
     }

@@ -35,7 +35,7 @@ const ofTickets = (which: Sql): Sql =>
         ticketId, mailboxId, clientId, null as conversationId
       from fileCarriers cross join ticketMessages on ticketMessages.id = carrierId
         cross join tickets on tickets.id = ticketId
-      where area = 'tickets' and tickets.deletedAt is null and ${which}`;
+      where area = 'tickets' and ${which}`;
 
 const ofChat = (which: Sql): Sql =>
   sql`select fileId, carrierId, 'chat' as place, null as way, at, ticketId, null as mailboxId, null as clientId,
@@ -48,13 +48,13 @@ const ofChat = (which: Sql): Sql =>
 export function placesFor(member: Member, fileIds: readonly string[]): FilePlace[] {
   const these = sql`fileId in ${anyOf(fileIds)}`;
   return all<FilePlace>(
-    sql`${ofTickets(sql`${these} and ${visibleTickets(member)}`)}
+    sql`${ofTickets(sql`${these} and tickets.deletedAt is null and ${visibleTickets(member)}`)}
         union all ${ofChat(sql`${these} and ${readableMessages(member)}`)}
         order by at desc`,
   );
 }
 
-/** What the index knows of all places of a file. */
+/** What the index knows of all places of a file, also on deleted tickets: somebody may bring them back. */
 export function partsOfPlaces(fileId: string, organizationId: string): string[] {
   const these = sql`fileId = ${fileId}`;
   const places = all<FilePlace & { discussedId: string | null; discussedIn: string | null }>(

@@ -2,6 +2,7 @@
 import { Hono } from 'hono';
 import { now, nowInMs } from '#server/core/clock.ts';
 import { write } from '#server/core/database.ts';
+import { folded } from '#server/core/word-parts.ts';
 import {
   type CrmClientFacts,
   type CrmNamedClient,
@@ -86,7 +87,7 @@ function factsOf(client: Kept<'client'>): Omit<CrmClientFacts, 'memories'> {
   const { id, name, kind, emails, since, lastActivityAt, lookedAfterBy, phone = null, type = null } = client;
   const quietMs = nowInMs() - Date.parse(lastActivityAt);
   const next = ofClient('appointment', id)
-    .filter(({ at }) => at > now())
+    .filter(({ at, status }) => at > now() && status !== 'cancelled')
     .toSorted((one, other) => one.at.localeCompare(other.at))[0];
   const notes = ofClient('note', id).toSorted((one, other) => other.at.localeCompare(one.at));
   return {
@@ -107,22 +108,19 @@ function factsOf(client: Kept<'client'>): Omit<CrmClientFacts, 'memories'> {
   };
 }
 
-const folded = (text: string): string[] =>
-  text
-    .normalize('NFD')
-    .replaceAll(/\p{M}/gu, '')
-    .toLowerCase()
-    .split(/[^\p{L}\p{N}]+/u)
+const partsOf = (text: string): string[] =>
+  folded(text)
+    .split(/[^\p{L}\p{N}\p{M}]+/u)
     .filter(Boolean);
 
 /** Whoever has all the words in their name; where nobody does, those whose names are nearly like that. */
 function clientsNamed(company: string, words: string): CrmNamedClient[] {
-  const wanted = folded(words);
+  const wanted = partsOf(words);
   const clients = recordsOf('client', company).map(({ id, name, emails }) => ({
     id,
     name,
     emails,
-    parts: folded(name),
+    parts: partsOf(name),
   }));
   const found = (match: CrmNamedClient['match'], fits: (word: string, part: string) => boolean) =>
     clients
@@ -131,7 +129,7 @@ function clientsNamed(company: string, words: string): CrmNamedClient[] {
       )
       .map(({ id, name, emails }) => ({ id, name, emails, match }));
   const exact = found('exact', (word, part) => part.startsWith(word));
-  const whole = exact.filter(({ name }) => folded(name).join(' ') === wanted.join(' '));
+  const whole = exact.filter(({ name }) => partsOf(name).join(' ') === wanted.join(' '));
   if (whole.length > 0) return whole;
   return exact.length > 0 ? exact : found('close', isNearly);
 }

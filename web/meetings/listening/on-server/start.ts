@@ -2,9 +2,12 @@
 import type { ServerListening } from '#shared/records/listening.ts';
 import { joinRoom, type MediaRoom, voicesIn } from '#web/calls/public/media-room.ts';
 import { createSounds } from '#web/calls/public/sounds.ts';
+import { wasRefused } from '#web/foundation/api.ts';
 import type { ListenRoom } from '../announcement.ts';
 import { createSibboListener } from '../listener.ts';
 import { serverListenerApi } from '../queries.ts';
+
+const AGAIN_AFTER_MS = 2000;
 
 const key = location.hash.slice(1);
 let room: MediaRoom | null = null;
@@ -18,8 +21,7 @@ async function join({ live }: Pick<ServerListening, 'live'>): Promise<void> {
       sounds.close();
       room = null;
       listenRoom = null;
-      // Only the line was lost, or it is over and there is nothing to ask.
-      setTimeout(() => void serverListenerApi.open(key).then(join, () => {}), 2000);
+      joinLater();
     },
     onData: () => {},
     onReach: () => {},
@@ -27,6 +29,18 @@ async function join({ live }: Pick<ServerListening, 'live'>): Promise<void> {
   room = joined;
   listenRoom = listenRoomOf(joined);
   sounds.follow(joined.people());
+}
+
+/** Only the line was lost, or it is over: then the server refuses. */
+function joinLater(): void {
+  setTimeout(() => {
+    serverListenerApi
+      .open(key)
+      .then(join)
+      .catch((error: unknown) => {
+        if (!wasRefused(error)) joinLater();
+      });
+  }, AGAIN_AFTER_MS);
 }
 
 const listenRoomOf = (its: MediaRoom): ListenRoom => ({
@@ -38,7 +52,7 @@ const listenRoomOf = (its: MediaRoom): ListenRoom => ({
 });
 
 const { meetingId, live } = await serverListenerApi.open(key);
-await join({ live });
+await join({ live }).catch(joinLater);
 const listener = createSibboListener({
   path: serverListenerApi.pathOf(key),
   meetingId,

@@ -28,10 +28,7 @@ export function createListenCapture({
 
   async function open(): Promise<Open> {
     const context = new AudioContext(isExact ? { sampleRate: LISTEN_RATE } : {});
-    const hasWorklet = await context.audioWorklet.addModule(WORKLET).then(
-      () => true,
-      () => false,
-    );
+    const hasWorklet = await loadWorklet(context);
     // Nothing of it is heard, but what leads nowhere is not worked out.
     const sink = context.createGain();
     sink.gain.value = 0;
@@ -100,6 +97,16 @@ export function createListenCapture({
     },
     stop,
   };
+}
+
+/** Whether the browser has worklets. */
+async function loadWorklet({ audioWorklet }: AudioContext): Promise<boolean> {
+  try {
+    await audioWorklet.addModule(WORKLET);
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 type Listener = { node: AudioNode; end: () => void };

@@ -33,8 +33,9 @@ export async function uploadListenPiece(
     return state;
   } catch (error) {
     const { status, code } = error instanceof ApiError ? error : { status: 0, code: '' };
-    // An upload that broke off may come again.
-    if (GIVEN_UP.includes(status)) return code === 'incomplete' ? 'retry' : 'given up';
+    // An upload that broke off may come again, and a proxy in between cannot speak for the server.
+    if (code === 'incomplete' || code === 'internal') return 'retry';
+    if (GIVEN_UP.includes(status)) return 'given up';
     return OVER.includes(status) ? 'over' : 'retry';
   }
 }

@@ -1,5 +1,4 @@
 /** Paints items, each as it lies on its page. */
-
 import type { BoardItem, ItemOf } from '../../records/boards.ts';
 import { chalkPalette } from '../../vocabulary/boards.ts';
 import { inEnglish } from '../../words.ts';
