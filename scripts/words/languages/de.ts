@@ -183,7 +183,7 @@ export const rules: LanguageRules = {
     'The slides could not be saved. Try again.':
       'Die Folien konnten nicht gespeichert werden. Versuchen Sie es erneut.',
     'The {n} waiting now are given out too.': 'Die {n} jetzt wartenden werden ebenfalls verteilt.',
-    'The {what} could not be saved.': '{what} konnte nicht gespeichert werden.',
+    'The {what} could not be saved.': '{what} konnten nicht gespeichert werden.',
     'The {what} you picked': 'Ihre Auswahl: {what}',
     'Their pit {n}, {seeds} seeds': 'Gegnerische Mulde {n}, {seeds} Samen',
     'Their store, {seeds} seeds': 'Gegnerischer Speicher, {seeds} Samen',
