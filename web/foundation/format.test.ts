@@ -115,6 +115,7 @@ test.each<[number, string, Language, string]>([
   [1250, 'jpy', 'en', '¥1,250'],
   [1250, 'kwd', 'en', 'KWD 1.250'],
   [12_000, 'kwd', 'en', 'KWD 12'],
+  [1250, 'cad', 'ar', '\u200f12.50 \u2066CA$\u2069'],
 ])('%d %s in %s: %s', async (minorUnits, currency, language, words) => {
   await setLanguage(language);
   expect(formatMoney(minorUnits, currency).replaceAll('\u00a0', ' ')).toBe(words);

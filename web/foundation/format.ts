@@ -1,7 +1,7 @@
 /** Times, sizes, counts and money in words, in the language in use. Times come as the server's ISO texts. */
 import type { Language } from '#shared/languages.ts';
 import { coinDigits, moneyWith } from '#shared/texts/money.ts';
-import { currentLanguage, translate, withCommas, withDots } from './words.ts';
+import { asEnglish, currentLanguage, translate, withCommas, withDots } from './words.ts';
 
 const MINUTE = 60_000;
 const DAY = 86_400_000;
@@ -258,7 +258,7 @@ export const minorDigits = (currency: string): number => coinDigits(moneyFormat(
 
 /** An amount such as 12.5, with `currency` as its three-letter code. Cents show only where there are some. */
 export const formatAmount = (amount: number, currency: string): string =>
-  moneyFormat(currency, Number.isInteger(amount)).format(amount);
+  signInOrder(moneyFormat(currency, Number.isInteger(amount)).format(amount));
 
 /** The same in the currency's smallest coins, which are cents, or yen. */
 export const formatMoney = (minorUnits: number, currency: string): string =>
@@ -266,4 +266,7 @@ export const formatMoney = (minorUnits: number, currency: string): string =>
 
 /** The same as bills have it: with all its digits, and none where a currency has no smaller coins. */
 export const moneyText = (minorUnits: number, currency: string): string =>
-  moneyWith(moneyFormat(currency), minorUnits);
+  signInOrder(moneyWith(moneyFormat(currency), minorUnits));
+
+/** On pages from right to left "CA$" would read "$CA". */
+const signInOrder = (money: string): string => money.replace(/[A-Z]+\p{Sc}/u, (sign) => asEnglish(sign));

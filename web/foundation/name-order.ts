@@ -13,5 +13,8 @@ export function compareNames(one: string, other: string): number {
   return collator.compare(one, other);
 }
 
+export const byTitle = <Titled extends { title: string }>(rows: readonly Titled[]): Titled[] =>
+  rows.toSorted((one, other) => compareNames(one.title, other.title));
+
 export const byName = <Named extends { name: string }>(rows: readonly Named[]): Named[] =>
   rows.toSorted((one, other) => compareNames(one.name, other.name));

@@ -17,7 +17,7 @@ import { apiRequest, readList } from './api.ts';
 import { type HomeOwner, readHomeCache, writeHomeCache } from './device/home-cache.ts';
 import { isNews } from './live/stale-on.ts';
 import { useIsGuest } from './me.tsx';
-import { byName, compareNames } from './name-order.ts';
+import { byName, byTitle } from './name-order.ts';
 import { appQueryCache, noteShown } from './query-cache.ts';
 
 const sidebarKey = ['varno', 'chat', 'sidebar'] as const;
@@ -40,7 +40,7 @@ export const chatSidebarQuery = (owner?: HomeOwner) =>
     },
     queryFn: async () => {
       const read = await apiRequest<ChatSidebar>('GET', '/chat/sidebar');
-      const channels = read.channels.toSorted((one, other) => compareNames(one.title, other.title));
+      const channels = byTitle(read.channels);
       const side = { ...read, channels };
       if (owner) writeHomeCache(owner, side);
       return side;

@@ -305,5 +305,10 @@ export const rules: LanguageRules = {
     '{others} and {last}': '{others} و{last}',
     '{who} created it': '{who} أنشأها',
     '#{name} is now private': '#{name} خاصة الآن',
+    'Disconnect Halvo CRM?': 'هل تريد قطع الاتصال بـ Halvo CRM؟',
+    'Only @mentions': 'إشارات @ فقط',
+    'Say hi': 'قل مرحبًا',
+    'Webhook address': 'عنوان الـ Webhook',
+    '{n} d': '{n} ي',
   },
 };

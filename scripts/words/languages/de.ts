@@ -183,7 +183,7 @@ export const rules: LanguageRules = {
     'The slides could not be saved. Try again.':
       'Die Folien konnten nicht gespeichert werden. Versuchen Sie es erneut.',
     'The {n} waiting now are given out too.': 'Die {n} jetzt wartenden werden ebenfalls verteilt.',
-    'The {what} could not be saved.': '{what} konnte nicht gespeichert werden.',
+    'The {what} could not be saved.': '{what} konnten nicht gespeichert werden.',
     'The {what} you picked': 'Ihre Auswahl: {what}',
     'Their pit {n}, {seeds} seeds': 'Gegnerische Mulde {n}, {seeds} Samen',
     'Their store, {seeds} seeds': 'Gegnerischer Speicher, {seeds} Samen',
@@ -248,5 +248,11 @@ export const rules: LanguageRules = {
     '−10 s': '−10 s',
     '“We got your email” reply': 'Antwort „Wir haben Ihre E-Mail erhalten“',
     '…then': '…dann',
+    'Add Sibbo to this call?': 'Sibbo zu diesem Anruf hinzufügen?',
+    'Halvo CRM documents · {day}': 'Halvo CRM-Dokumente · {day}',
+    'Halvo CRM · {name}’s documents · {day}': 'Halvo CRM · Dokumente von {name} · {day}',
+    'Halvo Varno · from {who} · {day}': 'Halvo Varno · von {who} · {day}',
+    'Halvo Varno · sent from {mailbox} to {who} · {day}':
+      'Halvo Varno · von {mailbox} an {who} gesendet · {day}',
   },
 };

@@ -4,7 +4,7 @@ import panel from '#web/foundation/look/panel.module.css';
 import { useCan } from '#web/foundation/me.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { asEnglish, translate } from '#web/foundation/words.ts';
 import { ApiKeysSection } from '../apps/api-keys-section.tsx';
 import { ApiReference } from '../apps/api-reference.tsx';
 import { AppsSection } from '../apps/apps-section.tsx';
@@ -32,8 +32,10 @@ export function AppsAndApiPage() {
           </>
         ) : (
           <Notice kind="info">
-            {inEnglish(
-              'Owners and Administrators add apps and API keys here. Ask one of them if your vavado needs one.',
+            {asEnglish(
+              inEnglish(
+                'Owners and Administrators add apps and API keys here. Ask one of them if your vavado needs one.',
+              ),
             )}
           </Notice>
         )}

@@ -11,6 +11,7 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { Select, TextField } from '#web/foundation/ui/fields.tsx';
 import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { useUnsentForm } from '#web/foundation/unsent-form.tsx';
+import { asEnglish } from '#web/foundation/words.ts';
 import { ReauthNotice } from '../reauth-notice.tsx';
 import { addDirectly } from './queries.ts';
 import { roleHelp } from './role-help.tsx';
@@ -67,13 +68,15 @@ export function AddDirectlyForm({ onAdded, isCovered }: AddDirectlyFormProps) {
         {inEnglish('Add someone directly')}
       </h2>
       <p>
-        {inEnglish(
-          'No email is sent. You get a temporary password to give them; they choose their own the first time they sign in. Useful while you set things up before your team starts.',
+        {asEnglish(
+          inEnglish(
+            'No email is sent. You get a temporary password to give them; they choose their own the first time they sign in. Useful while you set things up before your team starts.',
+          ),
         )}
       </p>
       <ReauthNotice
         error={adding.error}
-        why={inEnglish('For safety, please confirm it is you before changing someone’s access.')}
+        why={asEnglish(inEnglish('For safety, please confirm it is you before changing someone’s access.'))}
         returnTo="/app/team"
         confirmLabel={inEnglish('Confirm with Halvo Account')}
       />
@@ -85,7 +88,7 @@ export function AddDirectlyForm({ onAdded, isCovered }: AddDirectlyFormProps) {
         onChange={({ target }) => change({ displayName: target.value })}
       />
       <TextField
-        label={inEnglish('Sign-in email (nothing is sent to it)')}
+        label={asEnglish(inEnglish('Sign-in email (nothing is sent to it)'))}
         type="email"
         required
         autoComplete="off"
@@ -93,7 +96,7 @@ export function AddDirectlyForm({ onAdded, isCovered }: AddDirectlyFormProps) {
         onChange={({ target }) => change({ email: target.value })}
       />
       <Select
-        label={inEnglish('What can they do?')}
+        label={asEnglish(inEnglish('What can they do?'))}
         value={form.role}
         onChange={({ target }) => change({ role: target.value as InvitableRole })}
       >
@@ -104,8 +107,8 @@ export function AddDirectlyForm({ onAdded, isCovered }: AddDirectlyFormProps) {
         ))}
       </Select>
       <TextField
-        label={inEnglish('Temporary password (optional)')}
-        hint={inEnglish('Leave empty and a strong one is made for you. At least 12 characters.')}
+        label={asEnglish(inEnglish('Temporary password (optional)'))}
+        hint={asEnglish(inEnglish('Leave empty and a strong one is made for you. At least 12 characters.'))}
         autoComplete="off"
         autoCapitalize="none"
         spellCheck={false}

@@ -29,9 +29,11 @@ export function TemporaryPasswordDrawer({ shown, onClose }: { shown: ShownPasswo
       footer={<Button onClick={onClose}>{inEnglish('I have given it to them')}</Button>}
     >
       <p>
-        {inEnglish('They sign in at Halvo Account with ')}
-        <b className={style.address}>{member.email}</b>
-        {inEnglish(' and this password, then choose their own. No email was sent.')}
+        <bdi dir="ltr">
+          {inEnglish('They sign in at Halvo Account with ')}
+          <b className={style.address}>{member.email}</b>
+          {inEnglish(' and this password, then choose their own. No email was sent.')}
+        </bdi>
       </p>
       <div className={style.password}>
         <output aria-label={inEnglish('Temporary password')}>{temporaryPassword}</output>
@@ -40,11 +42,13 @@ export function TemporaryPasswordDrawer({ shown, onClose }: { shown: ShownPasswo
         </Button>
       </div>
       <Notice kind="warn">
-        {inEnglish(
-          'This is shown only now. Give it to them in person or by phone, not by email. It works until ',
-        )}
-        {until}
-        {inEnglish('; after that, make a new one here.')}
+        <bdi dir="ltr">
+          {inEnglish(
+            'This is shown only now. Give it to them in person or by phone, not by email. It works until ',
+          )}
+          {until}
+          {inEnglish('; after that, make a new one here.')}
+        </bdi>
       </Notice>
     </Drawer>
   );

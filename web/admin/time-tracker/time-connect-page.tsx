@@ -9,6 +9,7 @@ import { useCan } from '#web/foundation/me.tsx';
 import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
+import { asEnglish } from '#web/foundation/words.ts';
 import { startTimeSuite } from './queries.ts';
 
 /** Takes an Owner or Administrator to Halvo Time, which asks them and sends them back to Apps and API. */
@@ -18,8 +19,10 @@ export function TimeConnectPage() {
     <>
       <PageHead
         title={inEnglish('Connect Halvo Time')}
-        lead={inEnglish(
-          'See who is on the clock, on a break, on leave or off next to their names, with a Clock in shortcut that opens Halvo Time.',
+        lead={asEnglish(
+          inEnglish(
+            'See who is on the clock, on a break, on leave or off next to their names, with a Clock in shortcut that opens Halvo Time.',
+          ),
         )}
       />
       <div className={panel.column}>
@@ -29,8 +32,10 @@ export function TimeConnectPage() {
               <Start />
             ) : (
               <Notice kind="info">
-                {inEnglish(
-                  'Only an Owner or Administrator can connect Halvo Time. Ask one of them to open this page.',
+                {asEnglish(
+                  inEnglish(
+                    'Only an Owner or Administrator can connect Halvo Time. Ask one of them to open this page.',
+                  ),
                 )}
               </Notice>
             )}
@@ -62,8 +67,10 @@ function Start() {
   if (isInApp) {
     return (
       <Notice kind="info">
-        {inEnglish(
-          'Connect Halvo Time from Halvo Varno in a web browser: Settings, Apps and API, Halvo Time.',
+        {asEnglish(
+          inEnglish(
+            'Connect Halvo Time from Halvo Varno in a web browser: Settings, Apps and API, Halvo Time.',
+          ),
         )}
       </Notice>
     );
@@ -88,5 +95,5 @@ function Start() {
       </div>
     );
   }
-  return <p role="status">{inEnglish('Taking you to Halvo Time to allow the connection…')}</p>;
+  return <p role="status">{asEnglish(inEnglish('Taking you to Halvo Time to allow the connection…'))}</p>;
 }

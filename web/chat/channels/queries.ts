@@ -3,11 +3,12 @@ import { queryOptions, useQuery } from '@tanstack/react-query';
 import type { Conversation } from '#shared/records/chat.ts';
 import type { ChannelAddressChange, MemberHistory, NotifyLevel } from '#shared/vocabulary/chat.ts';
 import { apiRequest, readList } from '#web/foundation/api.ts';
+import { byTitle } from '#web/foundation/name-order.ts';
 
 const archivedChannelsQuery = queryOptions({
   queryKey: ['varno', 'chat', 'archived'],
   meta: { staleOn: { conversation: true } },
-  queryFn: () => readList<Conversation>('/chat/channels/archived'),
+  queryFn: async () => byTitle(await readList<Conversation>('/chat/channels/archived')),
 });
 export const useArchivedChannels = () => useQuery(archivedChannelsQuery);
 

@@ -79,8 +79,10 @@ export function ConversationHeader({ conversation, panel, onPanel, onSettings }:
 function SubLine({ conversation }: { conversation: Conversation }) {
   const words = subLine(conversation);
   return (
-    <p className={text.clip} title={words} dir="auto">
-      {words}
+    <p className={style.subLine} title={words}>
+      <span dir="auto" className={text.clip}>
+        {words}
+      </span>
       {conversation.kind === 'direct' && <FeatureParts part="HeadBadge" conversation={conversation} />}
       {conversation.notify === 'muted' && translate(' · muted')}
     </p>

@@ -40,3 +40,15 @@ test('without contact buttons only full addresses are links', () => {
   expect(container.textContent).toBe(text);
   act(() => setContactButtons(true));
 });
+
+test('a phone number among Arabic words keeps its order, with and without contact buttons', () => {
+  const text = 'اتصل على +44 20 7946 0018 أو 020 7946 0018 يا @Ben بين 5 و 10 20 30';
+  const { container } = render(<ChatText text={text} mentions={mentions} />);
+  const numbers = () => [...container.querySelectorAll('[dir=ltr]')].map(({ textContent }) => textContent);
+  const inOrder = ['+44 20 7946 0018', '020 7946 0018'];
+  expect(numbers()).toEqual(inOrder);
+  act(() => setContactButtons(false));
+  expect(numbers()).toEqual(inOrder);
+  expect(container.textContent).toBe(text);
+  act(() => setContactButtons(true));
+});

@@ -4,6 +4,7 @@ import type { Inline } from '#shared/texts/inline.ts';
 import { type Block, parseChatText, type Table } from '#shared/texts/parse-chat-text.ts';
 import { useContactButtons } from '../contact/choices.ts';
 import { ContactPart } from '../contact/contact-text.tsx';
+import { numbersInOrder } from '../contact/numbers-in-order.tsx';
 import { inBlocks } from '../long-text/in-blocks.tsx';
 import look from '../look/text.module.css';
 import { translate } from '../words.ts';
@@ -138,12 +139,12 @@ function drawMentions(text: string, names: readonly string[]): ReactNode {
     const name = names.find((name) => name !== '' && text.startsWith(name, at + 1));
     if (!name) continue;
     drawn.push(
-      text.slice(from, at),
+      numbersInOrder(text.slice(from, at)),
       <span key={at} dir="auto" className={style.mention}>
         @{name}
       </span>,
     );
     from = at + 1 + name.length;
   }
-  return [...drawn, text.slice(from)];
+  return [...drawn, numbersInOrder(text.slice(from))];
 }

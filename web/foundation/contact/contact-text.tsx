@@ -7,11 +7,12 @@ import { callNumber, emailAction, textNumber } from '../openers.ts';
 import { translate } from '../words.ts';
 import { useContactButtons } from './choices.ts';
 import style from './contact-text.module.css';
+import { numbersInOrder } from './numbers-in-order.tsx';
 
 /** A text with buttons after its addresses and phone numbers, unless the person wants none. */
 export const ContactText = memo(function ContactText({ text }: { text: string }) {
   const hasButtons = useContactButtons();
-  return inBlocks(text, (block) => (hasButtons ? contactParts(block) : block));
+  return inBlocks(text, (block) => (hasButtons ? contactParts(block) : numbersInOrder(block)));
 });
 
 const contactParts = (text: string) =>
@@ -22,7 +23,7 @@ const contactParts = (text: string) =>
 export function ContactPart({ part }: { part: FoundPart }) {
   switch (part.type) {
     case 'text':
-      return part.v;
+      return numbersInOrder(part.v);
     case 'link':
       return (
         <>

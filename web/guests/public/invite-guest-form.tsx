@@ -8,7 +8,6 @@ import { ConversationIcon } from '#web/foundation/chat-sidebar.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import text from '#web/foundation/look/text.module.css';
-import { compareNames } from '#web/foundation/name-order.ts';
 import { useCrmLink } from '#web/foundation/queries.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import fields from '#web/foundation/ui/fields.module.css';
@@ -119,9 +118,7 @@ type ChannelChoiceProps = { chosen: readonly string[]; onChange: (chosen: readon
 function ChannelChoice({ chosen, onChange }: ChannelChoiceProps) {
   const { data, error } = useChannels();
   const [typed, setTyped] = useState('');
-  const channels = data
-    ?.filter(({ kind, archived }) => kind === 'channel' && !archived)
-    .toSorted((a, b) => compareNames(a.title, b.title));
+  const channels = data?.filter(({ kind, archived }) => kind === 'channel' && !archived);
   const isLong = channels !== undefined && channels.length > SEARCH_AFTER;
   const found = channels?.filter(({ title }) => title.toLowerCase().includes(typed.trim().toLowerCase()));
   const toggle = (id: string) =>

@@ -3,11 +3,15 @@ import { queryOptions } from '@tanstack/react-query';
 import type { GuestInvitation, Guests } from '#shared/records/guests.ts';
 import type { MemberHistory } from '#shared/vocabulary/chat.ts';
 import { apiRequest } from '#web/foundation/api.ts';
+import { byName } from '#web/foundation/name-order.ts';
 
 export const guestsQuery = queryOptions({
   queryKey: ['varno', 'guests'],
   meta: { staleOn: { people: true, conversation: true } },
-  queryFn: () => apiRequest<Guests>('GET', '/guests'),
+  queryFn: async () => {
+    const { guests, invitations } = await apiRequest<Guests>('GET', '/guests');
+    return { guests: byName(guests), invitations };
+  },
 });
 
 export type NewInvitation = { email: string; channelIds: readonly string[]; history: MemberHistory };

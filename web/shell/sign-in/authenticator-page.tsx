@@ -31,11 +31,13 @@ function AuthenticatorStepPage() {
   return (
     <AuthCard title={inEnglish('One more step')}>
       <BesideIcon icon={<ShieldCheck />}>
-        {inEnglish('As')} {organization && ROLE_LABELS[organization.role]} {inEnglish('of')}{' '}
-        <b>{organization?.name}</b>
-        {inEnglish(
-          ', you sign in with a code from an authenticator app too. If you have not set one up yet, Halvo Account will walk you through it. It takes about a minute.',
-        )}
+        <bdi dir="ltr">
+          {inEnglish('As')} {organization && ROLE_LABELS[organization.role]} {inEnglish('of')}{' '}
+          <b>{organization?.name}</b>
+          {inEnglish(
+            ', you sign in with a code from an authenticator app too. If you have not set one up yet, Halvo Account will walk you through it. It takes about a minute.',
+          )}
+        </bdi>
       </BesideIcon>
       <Button size="lg" block onClick={() => askSignIn('mfa', '/app')}>
         {inEnglish('Continue with Halvo Account')}

@@ -4,7 +4,7 @@ import { inEnglish } from '#shared/words.ts';
 import { productName, signInRedirect } from '#web/foundation/api.ts';
 import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
 import { AuthCard } from '#web/foundation/ui/page.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { asEnglish, translate } from '#web/foundation/words.ts';
 import type { SignedIn } from '../root/signed-in.ts';
 import { useSignOut } from './use-sign-out.ts';
 import { waitingApp } from './waiting-app.ts';
@@ -35,8 +35,10 @@ function SignedOutPage() {
   return (
     <AuthCard title={inEnglish('You are signed out')}>
       <p>
-        {inEnglish('You have been signed out of')} {productName()}{' '}
-        {inEnglish('and your Halvo Account on this device.')}
+        <bdi dir="ltr">
+          {inEnglish('You have been signed out of')} {productName()}{' '}
+          {inEnglish('and your Halvo Account on this device.')}
+        </bdi>
       </p>
       <Button size="lg" block onClick={() => signInRedirect('login', '/app')}>
         {inEnglish('Sign in again')}
@@ -50,7 +52,7 @@ function SignOutProblemPage() {
   const signOut = useSignOut();
   return (
     <AuthCard title={inEnglish('Signing out did not finish')}>
-      <p>{inEnglish('You may still be signed in on this device.')}</p>
+      <p>{asEnglish(inEnglish('You may still be signed in on this device.'))}</p>
       <Button size="lg" block onClick={signOut}>
         {inEnglish('Sign out')}
       </Button>
