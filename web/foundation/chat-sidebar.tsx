@@ -1,13 +1,26 @@
 /** The person's conversations, as the sidebar, the phone's Home and many pickers show them. */
 import { useQuery } from '@tanstack/react-query';
 import { Hash, Lock, MessageCircle, TicketIcon, UsersRound } from 'lucide-react';
+import { useEffect } from 'react';
 import type { ChannelGroup, ChatSidebar, Conversation } from '#shared/records/chat.ts';
+import { writeHomeCache } from './device/home-cache.ts';
 import { useMe } from './me.tsx';
-import { chatSidebarQuery } from './queries.ts';
+import { chatSidebarQuery, loadedSidebar } from './queries.ts';
 
 export function useChatSidebar() {
   const { user, organization } = useMe().me;
   return useQuery(chatSidebarQuery({ userId: user.id, organizationId: organization?.id ?? '' }));
+}
+
+/** The page's first answer is asked for before anybody knows whose it is. The device keeps the later ones as they come. */
+export function useKeepFirstSidebar(): void {
+  const { user, organization } = useMe().me;
+  const [userId, organizationId] = [user.id, organization?.id ?? ''];
+  const hasCome = useChatSidebar().dataUpdatedAt > 0;
+  useEffect(() => {
+    const side = loadedSidebar();
+    if (hasCome && side) writeHomeCache({ userId, organizationId }, side);
+  }, [hasCome, userId, organizationId]);
 }
 
 export const conversationTitle = ({ kind, title }: { kind: string; title: string }): string =>

@@ -24,7 +24,7 @@ const sidebarKey = ['varno', 'chat', 'sidebar'] as const;
 
 /**
  * Until the server answers, what the device kept stands in its place. `owner` is missing while nobody knows yet who is
- * signed in; the device then keeps the next answer.
+ * signed in, see `useKeepFirstSidebar`.
  */
 export const chatSidebarQuery = (owner?: HomeOwner) =>
   queryOptions({

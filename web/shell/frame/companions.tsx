@@ -1,4 +1,4 @@
-import { useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
+import { useChatSidebar, useKeepFirstSidebar } from '#web/foundation/chat-sidebar.tsx';
 import { useFirstDrawn } from '#web/foundation/first-moments.tsx';
 import { crmEmbed } from '#web/foundation/host/crm-embed.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
@@ -27,6 +27,7 @@ export function FrameCompanions() {
   useOrgHistoryGuard();
   useNotificationOpen();
   useRememberRecentConversations(useChatSidebar().data);
+  useKeepFirstSidebar();
   const isGuest = useIsGuest();
   const isDrawn = useFirstDrawn();
   const shown = [
