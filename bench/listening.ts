@@ -37,7 +37,26 @@ const site = {
   build: { outDir: '../../.cache/listen-page', emptyOutDir: true },
 } as const;
 await build(site);
-const pages = await preview({ ...site, preview: { host: '127.0.0.1', port: 0 } });
+const begun = { session: 'x'.repeat(36), nextSeq: 0, notice: 'call', beatMs: 15_000 } as const;
+const answer = JSON.stringify({ ...begun, announced: true, state: 'live' } satisfies ListeningBegun);
+const pages = await preview({
+  ...site,
+  preview: { host: '127.0.0.1', port: 0 },
+  plugins: [
+    {
+      name: 'made-up-call',
+      // Not by the test's own interception: the browser would copy all sound for it once more.
+      configurePreviewServer: ({ middlewares }) =>
+        void middlewares.use((request, response, next) => {
+          if (!request.url?.includes('/calls/1/sibbo/')) return next();
+          request.resume().on('end', () => {
+            response.setHeader('Content-Type', 'application/json').end(answer);
+          });
+          return undefined;
+        }),
+    },
+  ],
+});
 const browser = await chromium.launch({
   ...launchOptions,
   args: [...launchOptions.args, '--autoplay-policy=no-user-gesture-required'],
@@ -72,10 +91,6 @@ function countOpen(): void {
 async function openPage(): Promise<Page> {
   const page = await browser.newPage();
   await page.addInitScript(countOpen);
-  const begun = { session: 'x'.repeat(36), nextSeq: 0, notice: 'call', beatMs: 15_000 } as const;
-  await page.route('**/calls/1/sibbo/**', (route) =>
-    route.fulfill({ json: { ...begun, announced: true, state: 'live' } satisfies ListeningBegun }),
-  );
   await page.goto(pages.resolvedUrls?.local[0] ?? '');
   await page.waitForFunction(() => 'listening' in window);
   await page.evaluate((people) => window.listening.gather(people), SPEAKERS);
@@ -157,8 +172,8 @@ const path = `/calls/${call.id}/sibbo`;
 for (const person of people.slice(1)) await ask(person, 'POST', `/calls/${call.id}/join`, {}, {});
 const { answer: added } = await ask<CallSibboState>(host, 'POST', path, {}, { canListen: true });
 const meetingId = added.sibbo?.meetingId ?? '';
-const { answer: begun } = await ask<ListeningBegun>(host, 'POST', `${path}/listen`);
-await ask(host, 'POST', `${path}/announced`, {}, { session: begun.session });
+const { answer: listener } = await ask<ListeningBegun>(host, 'POST', `${path}/listen`);
+await ask(host, 'POST', `${path}/announced`, {}, { session: listener.session });
 write(() => {
   for (let n = 1; n <= NOTES; n += 1) {
     const text = `Note ${n}: ${'we agreed on something '.repeat(4)}`;

@@ -1,5 +1,5 @@
-/** Hands on what it hears, ten blocks at once: single ones would cost the page several times as much. */
-const BLOCKS = 10;
+/** Hands on what it hears, twenty blocks at once: single ones would cost the page several times as much. */
+const BLOCKS = 20;
 
 class SibboListen extends AudioWorkletProcessor {
   constructor() {
