@@ -140,10 +140,10 @@ export function addAction(
   });
 }
 
-/** By their turns, each in the order of the answer. */
+/** By their turns, each in the order of the answer. `+`: not by their person, who may have thousands. */
 export function actionsOfTurns(member: Member, turnIds: readonly string[]): Map<string, SibboAction[]> {
   const rows = all<ActionRow>(
-    sql`select * from sibboActions where turnId in ${anyOf(turnIds)} and membershipId = ${member.membershipId}
+    sql`select * from sibboActions where turnId in ${anyOf(turnIds)} and +membershipId = ${member.membershipId}
         order by position`,
   );
   const byTurn = Map.groupBy(rows, ({ turnId }) => turnId ?? '');
@@ -450,7 +450,7 @@ export function waitingCard(
 export const expireAction = (member: Member, id: string): void => change(member, id, { status: 'expired' });
 
 const stillWaiting = ({ membershipId }: Member, ids: readonly string[]) =>
-  sql`id in ${anyOf(ids)} and membershipId = ${membershipId} and status = 'proposed' and reachedAt is null`;
+  sql`id in ${anyOf(ids)} and +membershipId = ${membershipId} and status = 'proposed' and reachedAt is null`;
 
 /** What stands on those that nobody has pressed. */
 export const waitingAmong = (member: Member, ids: readonly string[]): Proposed[] =>
