@@ -5,6 +5,7 @@ import { settings } from '#server/core/settings.ts';
 import { askCrm, unlessRefused } from '#server/domains/crm/public/ask.ts';
 import { linkOf, needLink } from '#server/domains/crm/public/link.ts';
 import type { CrmTicket } from '#shared/rules/crm-exchange.ts';
+import { shorten } from '#shared/texts/shorten.ts';
 import { nameClient } from './matching.ts';
 
 const ticketNews = outgoingKind<{ ticketId: string }>('crm-ticket', {
@@ -99,8 +100,6 @@ function summaryOf(id: string): CrmTicket | undefined {
 
 /** People may have longer names than the CRM takes. */
 const LONGEST_NAME = 120;
-
-const shorten = (text: string, most: number) => text.slice(0, most).toWellFormed().trim();
 
 function lastReplyOn(ticketId: string): CrmTicket['lastReply'] {
   const reply = get<NonNullable<CrmTicket['lastReply']>>(

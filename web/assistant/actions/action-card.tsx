@@ -3,6 +3,7 @@ import { CircleAlert, CircleCheck, ExternalLink, LockKeyhole, Paperclip } from '
 import { type ReactNode, type RefObject, useEffect, useEffectEvent, useId, useRef } from 'react';
 import { Link } from 'react-router';
 import type { ActionCard as Card, SibboAction, SkippedByAction } from '#shared/records/sibbo.ts';
+import { CrmLinkTo } from '#web/crm/public/crm-link-to.tsx';
 import { useSecondsUntil } from '#web/foundation/countdown.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
 import { useMe } from '#web/foundation/me.tsx';
@@ -330,10 +331,10 @@ function DoneCard({ action, onChanged, onLeave, titleId }: PartProps) {
 
 const CrmLink = ({ url }: { url: string | undefined }) =>
   url && (
-    <a href={url} target="_blank" rel="noreferrer" className={buttonLook({ variant: 'ghost', size: 'sm' })}>
+    <CrmLinkTo href={url} className={buttonLook({ variant: 'ghost', size: 'sm' })}>
       {translate('Open in Halvo CRM')}
       <ExternalLink />
-    </a>
+    </CrmLinkTo>
   );
 
 /** Until an e-mail has gone, somebody may take it back. */

@@ -4,6 +4,7 @@ import { CALENDAR_PROVIDERS, type CalendarProvider } from '#shared/vocabulary/ca
 import { inEnglish } from '#shared/words.ts';
 import { CalendarAnswer } from '#web/calendar/public/calendar-answer.tsx';
 import { CalendarProviderRow } from '#web/calendar/public/calendar-provider-row.tsx';
+import { CrmLinkTo } from '#web/crm/public/crm-link-to.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { Badge } from '#web/foundation/ui/badge.tsx';
@@ -98,15 +99,10 @@ function CrmCalendarsList({ crm }: { crm: NonNullable<SibboCalendars['crm']> }) 
         ))}
       {member && isPage && (
         <li className={panel.row}>
-          <a
-            href={manageUrl}
-            target="_blank"
-            rel="noreferrer"
-            className={buttonLook({ variant: 'secondary', size: 'sm' })}
-          >
+          <CrmLinkTo href={manageUrl} className={buttonLook({ variant: 'secondary', size: 'sm' })}>
             <ExternalLink />
             {translate('Manage in Halvo CRM')}
-          </a>
+          </CrmLinkTo>
         </li>
       )}
     </ul>

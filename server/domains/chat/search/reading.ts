@@ -1,9 +1,6 @@
-/**
- * Keeps the index of messages. The database notes which messages are new or changed, and those from before there was an
- * index; they are read soon after, a few at a time, so that nobody waits for it.
- */
+/** Keeps the index of messages. The database notes which are new or changed, and those from before there was an index. */
 import { all, anyOf, get, insert, run, sql, write } from '#server/core/database.ts';
-import { isNoRoom } from '#server/core/no-room.ts';
+import { keepIndex, takeNewest } from '#server/core/keep-index.ts';
 import { partsOf } from '#server/core/word-parts.ts';
 import type { MessageExtras } from '#shared/records/chat.ts';
 import { linksIn } from '#shared/texts/links-in.ts';
@@ -21,43 +18,12 @@ import {
   WITH_PRESENTABLE,
 } from './marks.ts';
 
-const AT_ONCE = 50;
-const IDLE_MS = 1000;
-const BUSY_MS = 10;
-/** When nothing can be written. */
-const REST_MS = 5000;
 /** Whoever searches waits for the newest messages, but not for years of them. */
 const MOST_BEFORE_SEARCH = 1000;
 
-/** Returns what ends it. */
-export function keepReading(): () => void {
-  let timer: NodeJS.Timeout;
-  const goOn = () => {
-    timer = setTimeout(goOn, readSome());
-  };
-  timer = setTimeout(goOn, IDLE_MS);
-  return () => clearTimeout(timer);
-}
+export const keepReading = () => keepIndex({ name: 'messages', take: readMessages, atOnce: 50, busyMs: 10 });
 
-/** Answers how long to wait before the next ones. What could not be read stays noted. */
-function readSome(): number {
-  try {
-    return readMessages(AT_ONCE) === AT_ONCE ? BUSY_MS : IDLE_MS;
-  } catch (error) {
-    console.error('The index of messages could not be written; it will be tried again.', error);
-    return REST_MS;
-  }
-}
-
-/** For who is about to search. While the disk is full, they find all but the newest. Answers how many it read. */
-export function readNewest(): number {
-  try {
-    return readMessages(MOST_BEFORE_SEARCH);
-  } catch (error) {
-    if (isNoRoom(error)) return 0;
-    throw error;
-  }
-}
+export const readNewest = () => takeNewest(readMessages, MOST_BEFORE_SEARCH);
 
 type Row = {
   rowKey: number;

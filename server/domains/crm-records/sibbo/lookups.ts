@@ -8,6 +8,7 @@ import { owedMoney } from '#server/domains/crm/public/money.ts';
 import { tasksOf } from '#server/domains/crm/public/tasks.ts';
 import { visibleTickets } from '#server/domains/tickets/public/access.ts';
 import type { LookupData, NamedRef } from '#shared/rules/sibbo-lookups.ts';
+import { shorten } from '#shared/texts/shorten.ts';
 import { sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
 
 const MOST = { matches: 5, notes: 3, invoices: 20, tasks: 30 };
@@ -31,7 +32,7 @@ export const crmLookups: SibboLookups = {
       ...sums,
       invoices: invoices.slice(0, MOST.invoices).map((invoice) => ({
         ...invoice,
-        number: cut(invoice.number, 40),
+        number: shorten(invoice.number, 40),
         client: named(invoice.client),
       })),
     };
@@ -45,7 +46,7 @@ export const crmLookups: SibboLookups = {
     return {
       tasks: tasks.slice(0, MOST.tasks).map(({ id, title, dueOn, client, done }) => ({
         id,
-        title: cut(title, limits.title),
+        title: shorten(title, limits.title),
         dueOn,
         client: client && named(client),
         done,
@@ -59,8 +60,7 @@ function neededClient(clientId: string | null): string {
   return clientId;
 }
 
-const cut = (text: string, most: number): string => text.slice(0, most).toWellFormed().trim();
-const named = ({ id, name }: NamedRef): NamedRef => ({ id, name: cut(name, 160) });
+const named = ({ id, name }: NamedRef): NamedRef => ({ id, name: shorten(name, 160) });
 
 async function clientFor(member: Member, clientId: string): Promise<LookupData<'crm.client'>['client']> {
   const facts = await clientFacts(member, clientId);
@@ -82,14 +82,14 @@ async function clientFor(member: Member, clientId: string): Promise<LookupData<'
     lastContactDays,
     openTickets: openTicketsOf(member, facts.id),
     openTasks,
-    lookedAfterBy: lookedAfterBy && cut(lookedAfterBy, 80),
-    nextAppointment: next && { title: cut(next.title, limits.title), at: next.at },
-    notes: facts.notes.slice(0, MOST.notes).map(({ on, text }) => ({ on, text: cut(text, 500) })),
+    lookedAfterBy: lookedAfterBy && shorten(lookedAfterBy, 80),
+    nextAppointment: next && { title: shorten(next.title, limits.title), at: next.at },
+    notes: facts.notes.slice(0, MOST.notes).map(({ on, text }) => ({ on, text: shorten(text, 500) })),
     type,
     memories: facts.memories.slice(0, limits.memories).map((memory) => ({
       id: memory.id,
       kind: memory.kind,
-      text: cut(memory.text, limits.memoryText),
+      text: shorten(memory.text, limits.memoryText),
       on: memory.on,
       open: memory.status === 'open',
       pinned: memory.pinned,

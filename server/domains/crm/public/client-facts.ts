@@ -7,6 +7,7 @@ import {
   crmDoneRule,
   crmNamedClientsRule,
 } from '#shared/rules/crm-work.ts';
+import { shorten } from '#shared/texts/shorten.ts';
 import type { ClientType } from '#shared/vocabulary/sibbo.ts';
 import { type Asking, askCrmFor } from './for-person.ts';
 
@@ -28,11 +29,10 @@ export async function clientsNamed(
     const { name, emails } = client;
     const isShared = (names.get(name.toLowerCase())?.length ?? 0) > 1;
     const [email] = emails;
-    return isShared && email ? { ...client, name: `${short(name, 90)} (${short(email, 60)})` } : client;
+    return isShared && email ? { ...client, name: `${shorten(name, 90)} (${shorten(email, 60)})` } : client;
   });
 }
 
-const short = (text: string, most: number): string => text.slice(0, most).toWellFormed().trim();
 const LONGEST_NAME = 160;
 
 /** The client as a card names them, on which somebody decides what happens to this one and no other. */
@@ -44,7 +44,7 @@ export async function clientForCard(
   const { id, name, emails } = await clientFacts(person, clientId, options);
   const namesakes = await clientsNamed(person, name, options);
   const told = namesakes.find((one) => one.id === id)?.name ?? name;
-  return { client: { id, name: short(told, LONGEST_NAME) }, emails };
+  return { client: { id, name: shorten(told, LONGEST_NAME) }, emails };
 }
 
 /** `insists`: it is worth the time, since somebody wants something done. */

@@ -1,50 +1,17 @@
-/**
- * Keeps the index of files. The database notes which of them are new, were read or lie elsewhere now; they are looked at soon after, a
- * few at a time, so that nobody waits for it.
- */
+/** Keeps the index of files. The database notes which of them are new, were read or lie elsewhere now. */
 import { all, anyOf, get, insert, run, sql, write } from '#server/core/database.ts';
-import { isNoRoom } from '#server/core/no-room.ts';
+import { keepIndex, takeNewest } from '#server/core/keep-index.ts';
 import { kindFromName } from '#shared/vocabulary/files.ts';
 import { waitsToBeRead } from '../reading/readers.ts';
 import { namePartsOf, sortOf, sortPart, UNREAD } from './parts.ts';
 import { partsOfPlaces } from './places.ts';
 
-const AT_ONCE = 20;
-const IDLE_MS = 1000;
-const BUSY_MS = 20;
-/** When nothing can be written. */
-const REST_MS = 5000;
 /** Whoever searches waits for the newest files, but not for years of them. */
 const MOST_BEFORE_SEARCH = 50;
 
-/** Returns what ends it. */
-export function keepIndexing(): () => void {
-  let timer: NodeJS.Timeout;
-  const goOn = () => {
-    timer = setTimeout(goOn, indexSome());
-  };
-  timer = setTimeout(goOn, IDLE_MS);
-  return () => clearTimeout(timer);
-}
+export const keepIndexing = () => keepIndex({ name: 'files', take: indexChanged, atOnce: 20, busyMs: 20 });
 
-/** Answers how long to wait before the next ones. What could not be written stays noted. */
-function indexSome(): number {
-  try {
-    return indexChanged(AT_ONCE) === AT_ONCE ? BUSY_MS : IDLE_MS;
-  } catch (error) {
-    console.error('The index of files could not be written; it will be tried again.', error);
-    return REST_MS;
-  }
-}
-
-/** For who is about to search. While the disk is full, they find all but the newest. */
-export function indexNewest(): void {
-  try {
-    indexChanged(MOST_BEFORE_SEARCH);
-  } catch (error) {
-    if (!isNoRoom(error)) throw error;
-  }
-}
+export const indexNewest = () => takeNewest(indexChanged, MOST_BEFORE_SEARCH);
 
 type Row = {
   rowKey: number;

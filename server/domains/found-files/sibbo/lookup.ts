@@ -4,6 +4,7 @@ import { documentWithId, findDocuments } from '#server/domains/crm/public/docume
 import { linkOf } from '#server/domains/crm/public/link.ts';
 import type { CrmDocument, CrmDocumentSearch } from '#shared/rules/crm-documents.ts';
 import type { LookupData } from '#shared/rules/sibbo-lookups.ts';
+import { shorten } from '#shared/texts/shorten.ts';
 import { kindFromName } from '#shared/vocabulary/files.ts';
 import { fileSearchLimits as limits } from '#shared/vocabulary/sibbo.ts';
 import { type FileSearch, findFile, findFiles } from '../searching/find.ts';
@@ -57,20 +58,18 @@ async function documentOf(member: Member, id: string): Promise<FoundFile | undef
   return document && asFound(document);
 }
 
-const cut = (text: string, most: number) => text.slice(0, most).toWellFormed().trim();
-
 const asFound = ({ id, name, on, client, matched, fromPicture, line }: CrmDocument): FoundFile => ({
   fileId: id,
   place: 'crm',
-  name: cut(name, limits.name),
+  name: shorten(name, limits.name),
   sort: sortOf(kindFromName(name)),
   on,
   way: null,
   who: null,
   where: null,
-  client: client && { id: client.id, name: cut(client.name, 160) },
+  client: client && { id: client.id, name: shorten(client.name, 160) },
   ticketId: null,
   matched,
   fromPicture,
-  line: line && cut(line, limits.line),
+  line: line && shorten(line, limits.line),
 });

@@ -15,6 +15,7 @@ import {
   boardPlanRule,
   withoutLooseEnds,
 } from '#shared/rules/meeting-boards.ts';
+import { shorten } from '#shared/texts/shorten.ts';
 import { boardPlanLimits as most } from '#shared/vocabulary/meetings.ts';
 import type { MeetingRow } from '../meetings.ts';
 import { saidIn } from './lines.ts';
@@ -71,11 +72,9 @@ Answer with {"risks", "flow", "charts", "timeline"}.`,
   input: boardPlanInputRule,
   reply,
   sample: ({ promises }) => ({
-    timeline: promises.flatMap(({ due, text }) => (due ? { on: due, label: cut(text, most.label) } : [])),
+    timeline: promises.flatMap(({ due, text }) => (due ? { on: due, label: shorten(text, most.label) } : [])),
   }),
 });
-
-const cut = (text: string, length: number): string => text.slice(0, length).toWellFormed().trim();
 
 /** With what belongs to a record of this form and no more: a long meeting has far more lines. */
 export function boardInput(meeting: MeetingRow, summary: MeetingSummary): BoardPlanInput {
@@ -109,7 +108,7 @@ export function boardInput(meeting: MeetingRow, summary: MeetingSummary): BoardP
       seq: line,
       minute: at.get(line) ?? null,
       who,
-      text: cut(text, most.line),
+      text: shorten(text, most.line),
     })),
     marks: moments.flatMap(({ kind, seq }) => (kind === 'marked' ? seq : [])).slice(0, most.marks),
   };

@@ -13,6 +13,7 @@ import { timezoneOf, todayOf } from '#server/domains/settings/public/vavado-sett
 import type { TicketListItem } from '#shared/records/tickets.ts';
 import type { LookupData, NamedRef, TicketBrief } from '#shared/rules/sibbo-lookups.ts';
 import type { TicketListQuery } from '#shared/rules/tickets.ts';
+import { shorten } from '#shared/texts/shorten.ts';
 import { splitQuoted } from '#shared/vocabulary/quoted-text.ts';
 import { type LookupView, sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
 import { ticketCounts } from '../inbox/counts.ts';
@@ -83,10 +84,8 @@ function needSight({ permissions }: Member): void {
   if (!permissions.includes('ticket.view')) throw forbidden();
 }
 
-const cut = (text: string, most: number): string => text.slice(0, most).toWellFormed().trim();
-
 const namedOnes = (query: ReturnType<typeof sql>): NamedRef[] =>
-  all<NamedRef>(query).map(({ id, name }) => ({ id, name: cut(name, 160) }));
+  all<NamedRef>(query).map(({ id, name }) => ({ id, name: shorten(name, 160) }));
 
 function asBriefs(tickets: readonly TicketListItem[]): TicketBrief[] {
   const previews = shownPreviews(tickets.map(({ id }) => id));
@@ -95,13 +94,13 @@ function asBriefs(tickets: readonly TicketListItem[]): TicketBrief[] {
     return {
       id,
       number: ticket.number,
-      subject: cut(ticket.subject, 300),
+      subject: shorten(ticket.subject, 300),
       status: ticket.status,
       priority: ticket.priority,
-      assignee: assignee && { id: assignee.membershipId, firstName: cut(firstNameOf(assignee.name), 80) },
-      category: category && { id: category.id, name: cut(category.name, 160) },
-      customer: customer && cut(customer.name || customer.email || '', 80),
-      client: client && { id: client.id, name: cut(client.name, 160) },
+      assignee: assignee && { id: assignee.membershipId, firstName: shorten(firstNameOf(assignee.name), 80) },
+      category: category && { id: category.id, name: shorten(category.name, 160) },
+      customer: customer && shorten(customer.name || customer.email || '', 80),
+      client: client && { id: client.id, name: shorten(client.name, 160) },
       waitingDays: Math.max(0, Math.floor((nowInMs() - Date.parse(lastMessageAt)) / A_DAY)),
       hasDraft: ticket.draftBy !== null && !ticket.draftNoReply,
       preview: previews.get(id) ?? '',
@@ -134,7 +133,7 @@ function shownPreviews(ticketIds: readonly string[]): Map<string, string> {
 
 /** Without what it quotes of earlier ones. */
 const freshWords = (message: Written, most: number): string =>
-  cut(splitQuoted(shownText(message, 3 * most)).fresh.replaceAll(/[ \t]+/g, ' '), most);
+  shorten(splitQuoted(shownText(message, 3 * most)).fresh.replaceAll(/[ \t]+/g, ' '), most);
 
 /** What the customer and the team wrote to each other, in the words that people see. What the team says among itself stays there. */
 function messagesOf(ticketId: string): LookupData<'ticket.read'>['messages'] {
@@ -152,7 +151,7 @@ function messagesOf(ticketId: string): LookupData<'ticket.read'>['messages'] {
   );
   return newest.toReversed().map(({ kind, who, at, text, html }) => ({
     from: kind === 'in' ? 'customer' : 'team',
-    who: who && cut(who, 80),
+    who: who && shorten(who, 80),
     at,
     text: freshWords({ text, html }, limits.messageText),
   }));
@@ -189,12 +188,12 @@ function peopleOf(member: Member): LookupData<'inbox.overview'>['people'] {
     const groups = theirs.get(id) ?? [];
     return {
       id,
-      firstName: cut(firstNameOf(name), 80),
+      firstName: shorten(firstNameOf(name), 80),
       me: id === membershipId,
-      handles: cut(handles.get(id) ?? '', limits.handles) || null,
+      handles: shorten(handles.get(id) ?? '', limits.handles) || null,
       openTickets: groups.reduce((sum, { toAnswer }) => sum + toAnswer, 0),
       recentCategories: groups
-        .flatMap(({ category }) => (category === null ? [] : cut(category, 80)))
+        .flatMap(({ category }) => (category === null ? [] : shorten(category, 80)))
         .slice(0, limits.recentCategories),
     };
   });

@@ -1,0 +1,2 @@
+/** Never ends in half a character. */
+export const shorten = (text: string, most: number): string => text.slice(0, most).toWellFormed().trim();
