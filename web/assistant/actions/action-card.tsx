@@ -17,6 +17,7 @@ import { translate } from '#web/foundation/words.ts';
 import { actionOnItsWayQuery, confirmAction, dismissAction, editAction } from '../queries.ts';
 import style from './actions.module.css';
 import { ActionCardBody } from './card-body.tsx';
+import { SaveWordsButtons, useSaveWords } from './edit-words.tsx';
 import { UnsentWords, UnusedWords, unsavedWords, useUnusedWords } from './left-words.tsx';
 import { untickedOn } from './unticked.ts';
 import {
@@ -158,17 +159,7 @@ function ProposedCard({ action, onChanged, busy, onRewrite, lock, titleId }: Par
       else giveBack(answer);
     },
   );
-  const editing = useCardRequest(
-    [action],
-    onChanged,
-    async (words: string) => {
-      const answer = await editAction(id, editable ? editOf(editable, words.trim()) : {});
-      // Whoever has written on since then is not done.
-      unsaved.set((now) => (now.text === words ? { text: null } : now));
-      return answer;
-    },
-    onChanged,
-  );
+  const editing = useSaveWords(action, onChanged, (words) => (editable ? editOf(editable, words) : {}));
   const dismissing = useCardRequest(
     [action],
     onChanged,
@@ -219,24 +210,7 @@ function ProposedCard({ action, onChanged, busy, onRewrite, lock, titleId }: Par
         </Notice>
       )}
       {editable && text !== null ? (
-        <div className={style.buttons}>
-          <Button
-            size="sm"
-            busy={editing.isPending}
-            disabled={text.trim() === ''}
-            onClick={() => editing.mutate(text)}
-          >
-            {translate('Save')}
-          </Button>
-          <Button
-            size="sm"
-            variant="ghost"
-            disabled={editing.isPending}
-            onClick={() => unsaved.set({ text: null })}
-          >
-            {translate('Cancel')}
-          </Button>
-        </div>
+        <SaveWordsButtons actionId={id} words={text} saving={editing} />
       ) : (
         <div className={style.buttons}>
           <Button

@@ -12,11 +12,12 @@ import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useFocusAround, useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import actions from '../actions/actions.module.css';
+import { SaveWordsButtons, useSaveWords } from '../actions/edit-words.tsx';
 import { UnsentWords, UnusedWords, unsavedWords, useUnusedWords } from '../actions/left-words.tsx';
 import { useActionDoneToast, useCardRequest, useGiveBack } from '../actions/use-actions.tsx';
 import { actionFailureText } from '../actions/words.ts';
 import { SampleBadge } from '../answer/answer-words.tsx';
-import { confirmAction, dismissAction, editAction } from '../queries.ts';
+import { confirmAction, dismissAction } from '../queries.ts';
 import { type Draft, isReply } from './sprint.ts';
 import style from './task-screens.module.css';
 
@@ -126,17 +127,7 @@ function Reply({ reply, onChanged, onSkip, onAdvance, onLeave }: ReplyProps) {
       onAdvance();
     },
   );
-  const saving = useCardRequest(
-    [reply],
-    onChanged,
-    async (written: string) => {
-      const answer = await editAction(id, { body: written.trim() });
-      // Whoever has written on since then is not done.
-      unsaved.set((now) => (now.text === written ? { text: null } : now));
-      return answer;
-    },
-    onChanged,
-  );
+  const saving = useSaveWords(reply, onChanged, (written) => ({ body: written }));
   const skipping = useCardRequest([reply], onChanged, () => dismissAction(id), onAdvance);
   const isBusy = sending.isPending || saving.isPending || skipping.isPending;
   const keepFocus = useFocusBack(isBusy || words !== null);
@@ -182,24 +173,7 @@ function Reply({ reply, onChanged, onSkip, onAdvance, onLeave }: ReplyProps) {
       )}
       <ErrorNotice error={sending.error ?? saving.error ?? skipping.error} />
       {isEditing ? (
-        <div className={actions.buttons}>
-          <Button
-            size="sm"
-            busy={saving.isPending}
-            disabled={words.trim() === ''}
-            onClick={() => saving.mutate(words)}
-          >
-            {translate('Save')}
-          </Button>
-          <Button
-            size="sm"
-            variant="ghost"
-            disabled={saving.isPending}
-            onClick={() => unsaved.set({ text: null })}
-          >
-            {translate('Cancel')}
-          </Button>
-        </div>
+        <SaveWordsButtons actionId={id} words={words} saving={saving} />
       ) : (
         <div className={actions.buttons}>
           {isWaiting && (
