@@ -20,7 +20,7 @@ import { domains } from '#server/domains/index.ts';
 import { makeMeeting, makeSummedUpMeeting } from '#server/domains/meetings/public/testing.ts';
 import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
 import { startSpeechServer } from '#server/outside/speech/speech-server.ts';
-import { hearTones, MOST_TONES, speakTones, toneName, withoutSeams } from '#server/outside/speech/tones.ts';
+import { hearTones, MOST_TONES, speakTones, toneName } from '#server/outside/speech/tones.ts';
 import type { MeetingListRow, TranscriptView } from '#shared/records/meetings.ts';
 import { launchOptions } from '../tests/support/chromium.ts';
 import { meetingRoom } from '../tests/support/meeting-room.ts';
@@ -224,7 +224,7 @@ async function killWhileRecording(): Promise<void> {
   const { meetings: rows } = (await (await ask('/sibbo/meetings')).json()) as { meetings: MeetingListRow[] };
   const id = rows.find(({ meeting }) => meeting.id !== long)?.meeting.id;
   const { lines } = (await (await ask(`/sibbo/meetings/${id}/transcript`)).json()) as TranscriptView;
-  const heard = withoutSeams(lines.map(({ text }) => text));
+  const heard = lines.map(({ text }) => text);
   let at = 0;
   let missing = 0;
   for (const [number, { first, begun, killed }] of lives.entries()) {

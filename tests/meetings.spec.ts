@@ -5,7 +5,7 @@ import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { makeMeeting } from '#server/domains/meetings/public/testing.ts';
 import { type AiEngine, startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
 import { type SpeechServer, startSpeechServer } from '#server/outside/speech/speech-server.ts';
-import { hearTones, toneName, withoutSeams } from '#server/outside/speech/tones.ts';
+import { hearTones, toneName } from '#server/outside/speech/tones.ts';
 import type { MeetingListRow, TranscriptView } from '#shared/records/meetings.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { meetingRoom } from './support/meeting-room.ts';
@@ -189,7 +189,7 @@ test('each second that was said is there, and its summary goes where it should',
     meetings: MeetingListRow[];
   };
   const answer = await page.request.get(`/api/v1/sibbo/meetings/${meetings[0]?.meeting.id}/transcript`);
-  const heard = withoutSeams(((await answer.json()) as TranscriptView).lines.map(({ text }) => text));
+  const heard = ((await answer.json()) as TranscriptView).lines.map(({ text }) => text);
   const second = heard.indexOf(toneName(25));
   const [before, after] = [heard.slice(0, second), heard.slice(second)];
   expect(before.length).toBeGreaterThan(18);

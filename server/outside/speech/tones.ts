@@ -29,10 +29,6 @@ export function speakTones(seconds: number, rate: number, first = 0): Int16Array
   return samples;
 }
 
-/** Where a piece of a recording ends amid a tone, both that and the next one have enough of it to be heard. */
-export const withoutSeams = (heard: readonly string[]): string[] =>
-  heard.filter((tone, place) => tone !== heard[place - 1]);
-
 const WINDOW_S = 0.05;
 const IS_SOUND = 300;
 /** A tone that was heard for less is what another request has the rest of. */
