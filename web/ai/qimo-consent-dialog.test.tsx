@@ -1,5 +1,5 @@
 import { MutationObserver, QueryClientProvider } from '@tanstack/react-query';
-import { fireEvent, render, screen } from '@testing-library/react';
+import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ApiError } from '#web/foundation/api.ts';
 import { askQimoConsent } from '#web/foundation/qimo-consent.ts';
@@ -9,14 +9,17 @@ import { QimoConsentDialog } from './qimo-consent-dialog.tsx';
 const refusal = new ApiError(403, 'forbidden', 'Not allowed yet.', ['qimo_consent']);
 const server = vi.spyOn(globalThis, 'fetch');
 
-beforeEach(() => {
-  appQueryCache.clear();
-  server.mockReset().mockImplementation(() => Promise.resolve(Response.json({ consented: true })));
+const show = () =>
   render(
     <QueryClientProvider client={appQueryCache}>
       <QimoConsentDialog />
     </QueryClientProvider>,
   );
+
+beforeEach(() => {
+  appQueryCache.clear();
+  server.mockReset().mockImplementation(() => Promise.resolve(Response.json({ consented: true })));
+  show();
 });
 
 const isAsking = () => screen.queryByRole('dialog') !== null;
@@ -62,4 +65,14 @@ test('after a no, pages that only read do not ask again, and actions do', async 
   await vi.waitFor(() => expect(isAsking()).toBe(true));
   press('Allow');
   await vi.waitFor(() => expect(runAgain).toHaveBeenCalledTimes(1));
+});
+
+test('what was pressed before the page had the question is asked about, too', async () => {
+  cleanup();
+  const act = vi.fn(() => Promise.reject(refusal));
+  await new MutationObserver(appQueryCache, { mutationFn: act }).mutate().catch(() => {});
+  show();
+  await vi.waitFor(() => expect(isAsking()).toBe(true));
+  press('Allow');
+  await vi.waitFor(() => expect(act).toHaveBeenCalledTimes(2));
 });

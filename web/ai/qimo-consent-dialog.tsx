@@ -1,4 +1,4 @@
-import { type Mutation, useMutation } from '@tanstack/react-query';
+import { type Mutation, type Query, useMutation } from '@tanstack/react-query';
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { answerConsentWith, isAskingConsent, needsQimoConsent } from '#web/foundation/qimo-consent.ts';
 import { changeQimoConsent, qimoStatusQuery } from '#web/foundation/queries.ts';
@@ -30,25 +30,30 @@ export function QimoConsentDialog() {
   useEffect(() => {
     const open = (runAgain?: () => void) => setRefused((first) => first ?? { runAgain });
     const stopAnswering = answerConsentWith(open);
-    const stopQueries = appQueryCache.getQueryCache().subscribe((event) => {
-      if (event.type !== 'updated' || event.action.type !== 'error' || hasSaidNo.current) return;
-      const { queryKey } = event.query;
-      if (needsQimoConsent(event.action.error)) {
-        open(() => void appQueryCache.resetQueries({ queryKey, exact: true }));
-      }
-    });
+    const hearQuery = ({ queryKey, state }: Query) => {
+      if (hasSaidNo.current || !needsQimoConsent(state.error)) return;
+      open(() => void appQueryCache.resetQueries({ queryKey, exact: true }));
+    };
     const runAgain = new WeakSet<Mutation>();
-    const stopMutations = appQueryCache.getMutationCache().subscribe((event) => {
-      if (event.type !== 'updated' || event.action.type !== 'error') return;
-      const { mutation } = event;
+    const hearMutation = (mutation: Mutation) => {
       // When it fails again, whoever asked for it tells why.
-      if (runAgain.has(mutation) || !needsQimoConsent(event.action.error)) return;
+      if (runAgain.has(mutation) || !needsQimoConsent(mutation.state.error)) return;
       open(() => {
         runAgain.add(mutation);
         // Its own handling takes the failure.
         void mutation.execute(mutation.state.variables).catch(() => {});
       });
+    };
+    const [queries, mutations] = [appQueryCache.getQueryCache(), appQueryCache.getMutationCache()];
+    const stopQueries = queries.subscribe((event) => {
+      if (event.type === 'updated' && event.action.type === 'error') hearQuery(event.query);
     });
+    const stopMutations = mutations.subscribe((event) => {
+      if (event.type === 'updated' && event.action.type === 'error') hearMutation(event.mutation);
+    });
+    // This dialog comes once the first screen stands, and somebody may have pressed something there by then.
+    mutations.getAll().forEach(hearMutation);
+    queries.getAll().forEach(hearQuery);
     return () => {
       stopMutations();
       stopQueries();

@@ -2,8 +2,10 @@ import type { BrowserContext, Page } from '@playwright/test';
 import type { TestPerson } from '#server/core/testing.ts';
 import { type Desktop, expect } from './desktop.ts';
 
-export const signInButton = (page: Page) => page.getByRole('button', { name: 'Sign in' });
-export const waitingText = (page: Page) => page.getByText('Finish signing in in your browser.');
+// One of the tests has a German system.
+export const signInButton = (page: Page) => page.getByRole('button', { name: /^(Sign in|Anmelden)$/ });
+export const waitingText = (page: Page) =>
+  page.getByText(/Finish signing in in your browser\.|Schließen Sie die Anmeldung in Ihrem Browser ab\./);
 
 /** Presses "Sign in" in the app. Answers the address that the system's browser is to open. */
 export async function startSigningIn({ system }: Desktop, page: Page): Promise<string> {

@@ -74,3 +74,21 @@ test.each([
     vi.unstubAllGlobals();
   },
 );
+
+test('who comes back to the frame hears what happened since they left, however new the first answers are', () => {
+  const opened: string[] = [];
+  vi.stubGlobal('navigator', {});
+  vi.stubGlobal(
+    'EventSource',
+    class {
+      constructor(path: string) {
+        opened.push(decodeURIComponent(path).split('=')[1] ?? '');
+      }
+      addEventListener = () => {};
+      close = () => {};
+    },
+  );
+  for (const since of ['run.1.zoe', 'run.5.zoe', 'next.7.zoe', 'next.8.max']) shareStream('', since, page)();
+  expect(opened).toEqual(['run.1.zoe', 'run.1.zoe', 'run.1.zoe', 'next.8.max']);
+  vi.unstubAllGlobals();
+});

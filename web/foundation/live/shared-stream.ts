@@ -26,12 +26,15 @@ function isBeyond(one: string, other: string): boolean {
   return run !== otherRun || person !== otherPerson || Number(number) > Number(otherNumber);
 }
 
+const personAt = (place: string) => place.split('.')[2];
+
 /**
  * `listener` names who hears the events, since pages may belong to different ones for a moment; `since` is where they were
  * before the page read anything. Returns what ends it.
  */
 export function shareStream(listener: string, since: string, page: Omit<StreamOwner, 'onPlace'>): () => void {
-  if (isBeyond(since, place)) place = since;
+  // Whoever comes back to the frame still shows what they read before: for that the stream goes on where they left it.
+  if (personAt(since) !== personAt(place)) place = since;
   let status: LiveStatus | undefined;
   const owner: StreamOwner = {
     ...page,
