@@ -1,8 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { readServerClock } from '#web/foundation/server-clock.ts';
 import { createBrowserMeetingRecorder } from './browser-recorder.ts';
 import { isDeviceFull, keepSound, keptPieces, soundOf } from './kept-sound.ts';
 import { disk } from './testing.ts';
 
+vi.mock('#web/foundation/server-clock.ts', async (original) => ({
+  ...(await original<object>()),
+  readServerClock: vi.fn(async () => null),
+}));
 vi.mock('idb', async () => (await import('./testing.ts')).madeUpDatabase);
 
 /** The browser's recorder, which hands over a second when the test says so. */
@@ -66,6 +71,27 @@ test('after a closed lid nothing is recorded until somebody resumes, and what ca
   expect(lost).toEqual([closedAt]);
   expect(await recorder.status()).toEqual({ recording: true, paused: true });
   expect((await recorder.pending()).map(({ seconds }) => seconds)).toEqual([3]);
+});
+
+test('a clock that is set pauses nothing, and a device that slept is not taken for one', async () => {
+  const clock = vi.mocked(readServerClock);
+  const serverTime = (hasSlept: boolean) => async () => performance.now() + (hasSlept ? 3_600_000 : 0);
+  clock.mockImplementation(serverTime(false));
+  const { recorder, lost, second } = await record();
+  vi.setSystemTime(Date.now() + 3_600_000);
+  await second();
+  await second();
+  await vi.advanceTimersByTimeAsync(A_SECOND);
+  vi.setSystemTime(Date.now() - 3_600_000);
+  await second();
+  expect(lost).toEqual([]);
+  clock.mockImplementation(serverTime(true));
+  vi.setSystemTime(Date.now() + 3_600_000);
+  await second();
+  await vi.advanceTimersByTimeAsync(A_SECOND);
+  expect(lost).toHaveLength(1);
+  const [piece] = await recorder.pending();
+  expect(piece && Math.round(piece.seconds)).toBe(7);
 });
 
 test('a page that was only busy for a while gets its seconds late, and keeps them', async () => {
