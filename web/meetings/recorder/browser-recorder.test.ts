@@ -95,6 +95,7 @@ test('a clock that is set pauses nothing, and a device that slept is not taken f
 });
 
 test('a page that was only busy for a while gets its seconds late, and keeps them', async () => {
+  const before = Machine.all.length;
   const { recorder, lost, second } = await record();
   await vi.advanceTimersByTimeAsync(6 * A_SECOND);
   Machine.all.at(-1)?.give(6);
@@ -103,7 +104,7 @@ test('a page that was only busy for a while gets its seconds late, and keeps the
   await second();
   await vi.advanceTimersByTimeAsync(0);
   await recorder.stop();
-  expect([lost, Machine.all.length]).toEqual([[], 3]);
+  expect([lost, Machine.all.length - before]).toEqual([[], 2]);
   const [piece] = await keptPieces('m');
   expect(piece && (await soundOf(piece)).size).toBe('a second'.length * 10);
 });
