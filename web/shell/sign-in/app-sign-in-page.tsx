@@ -6,7 +6,7 @@ import { translate } from '#web/foundation/words.ts';
 import { BesideIcon } from './beside-icon.tsx';
 import style from './sign-in.module.css';
 import { useFreshReturn } from './use-fresh-return.ts';
-import { pendingApp, switchAccount } from './waiting-app.ts';
+import { deviceText, pendingApp, switchAccount } from './waiting-app.ts';
 
 type App = NonNullable<Awaited<ReturnType<typeof pendingApp>>>;
 
@@ -54,7 +54,7 @@ function ContinuePage({ name, device }: App) {
         <BesideIcon icon={<MonitorSmartphone />}>
           {translate("You're signed in as")} <b>{name}</b>
           {translate('. Continue only if you just started signing in on')}{' '}
-          <b>{device ?? translate('your phone or tablet')}</b>.
+          <b>{deviceText(device)}</b>.
         </BesideIcon>
         <Button type="submit" name="decision" value="allow" size="lg" block {...whether('allow')}>
           {translate('Continue to the app')}
