@@ -11,7 +11,10 @@ test.each([
   ['refused(`You have ${n} step${n === 1 ? "" : "s"} left here.`)', []],
   ["throw new Error('The list has no rows.'); console.error('This went wrong.')", []],
   ["sql`select 1 from polls where text = 'It is so.'`; inEnglish('It stays so.')", []],
-  ["const commands = [{ name: 'leave', description: wordKey('Leave this channel') }]", ['Leave this channel']],
+  [
+    "const commands = [{ name: 'leave', description: wordKey('Leave this channel') }]",
+    ['Leave this channel'],
+  ],
 ])('%s tells people %j', (source, texts) => {
   expect(readServerTexts('server/domains/polls/index.ts', REFUSING + source)).toEqual(texts);
 });

@@ -10,7 +10,8 @@ const REFUSING = /from '(#server\/core|\.|\.\.)\/(refusal|records|limits)\.ts'/;
 const TELLING =
   /\/(ai\/review|mail\/connecting\/discovery|files\/copies|found-files\/reading|group-games)\/|\/(auto-drafts|halvo-time|mail-files|refusal)\.ts$/;
 /** What only we read. */
-const EXCLUDED = /^server\/outside\/|\.test\.|\/testing|demo|examples|roads|samples|hostile|questions|-task\.ts$/;
+const EXCLUDED =
+  /^server\/outside\/|\.test\.|\/testing|demo|examples|roads|samples|hostile|questions|-task\.ts$/;
 
 const SENTENCE = /^[“\p{Lu}/{].* .*[.?]$/u;
 /** With fewer letters of its own, pages could take other words for it. */
@@ -39,7 +40,8 @@ export function readServerTexts(file: string, source: string): string[] {
     CallExpression(node) {
       const [text] = node.arguments;
       if (isNamed(node.callee, 'wordKey') && text) marked.push(...writtenTexts(text));
-      const isOther = isNamed(node.callee, 'ts', 'inEnglish') || source.startsWith('console.', node.callee.start);
+      const isOther =
+        isNamed(node.callee, 'ts', 'inEnglish') || source.startsWith('console.', node.callee.start);
       if (isOther) unread.push(node);
     },
   }).visit(program);

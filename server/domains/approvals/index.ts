@@ -31,7 +31,11 @@ export const domain: Domain = {
   demo: writeDemoApprovals,
   messageCards: { approval: approvalCard },
   chatCommands: [
-    { name: 'approval', description: wordKey('Ask colleagues to approve something'), usageHint: wordKey('what it is about') },
+    {
+      name: 'approval',
+      description: wordKey('Ask colleagues to approve something'),
+      usageHint: wordKey('what it is about'),
+    },
   ],
   atEnd: {
     chatMessage: ({ messageId, deletedById }) => cancelDeleted(messageId, deletedById),

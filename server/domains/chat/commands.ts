@@ -6,7 +6,11 @@ import { wordKey } from '#shared/words.ts';
 
 export const chatCommands: Domain['chatCommands'] = [
   { name: 'invite', description: wordKey('Add people to this channel'), usageHint: '@name' },
-  { name: 'topic', description: wordKey('Change what this channel is for'), usageHint: wordKey('description') },
+  {
+    name: 'topic',
+    description: wordKey('Change what this channel is for'),
+    usageHint: wordKey('description'),
+  },
   { name: 'mute', description: wordKey('Stop notifications here, except for mentions'), usageHint: null },
   { name: 'unmute', description: wordKey('Be notified about every new message here'), usageHint: null },
   { name: 'leave', description: wordKey('Leave this channel'), usageHint: null },

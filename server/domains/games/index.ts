@@ -32,7 +32,9 @@ export const domain: Domain = {
   tables: gameTables,
   demo: writeDemoGames,
   messageCards: { game: gameCard },
-  chatCommands: [{ name: 'recess', description: wordKey('Play a quick game with a colleague'), usageHint: null }],
+  chatCommands: [
+    { name: 'recess', description: wordKey('Play a quick game with a colleague'), usageHint: null },
+  ],
   atEnd: gameEndings,
   exports: {
     Games: (reader) =>

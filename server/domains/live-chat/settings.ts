@@ -37,7 +37,9 @@ export type Widget = Chosen & Pick<Row, 'organizationId' | 'widgetId' | 'logoId'
 const BY_DEFAULT: Omit<Chosen, 'name'> = {
   enabled: false,
   greeting: inEnglish('Hello! How can we help?'),
-  awayText: inEnglish('We are away right now. Leave a message, and we will answer here as soon as we are back.'),
+  awayText: inEnglish(
+    'We are away right now. Leave a message, and we will answer here as soon as we are back.',
+  ),
   origins: [],
   allowedCountries: null,
   askName: 'optional',

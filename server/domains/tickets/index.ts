@@ -135,7 +135,11 @@ export const domain: Domain = {
   sibboLookups: ticketLookups,
   sibboActions: { 'ticket.update': changingTickets, 'ticket.reply': replying, 'ticket.reminder': reminding },
   chatCommands: [
-    { name: 'ticket', description: wordKey('Make an internal ticket for the team'), usageHint: wordKey('what needs doing') },
+    {
+      name: 'ticket',
+      description: wordKey('Make an internal ticket for the team'),
+      usageHint: wordKey('what needs doing'),
+    },
   ],
   routes: [
     route(

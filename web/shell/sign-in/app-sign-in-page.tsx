@@ -53,8 +53,7 @@ function ContinuePage({ name, device }: App) {
       <form method="post" action="/api/auth/native/approve" onSubmit={submit} className={style.form}>
         <BesideIcon icon={<MonitorSmartphone />}>
           {translate("You're signed in as")} <b>{name}</b>
-          {translate('. Continue only if you just started signing in on')}{' '}
-          <b>{deviceText(device)}</b>.
+          {translate('. Continue only if you just started signing in on')} <b>{deviceText(device)}</b>.
         </BesideIcon>
         <Button type="submit" name="decision" value="allow" size="lg" block {...whether('allow')}>
           {translate('Continue to the app')}

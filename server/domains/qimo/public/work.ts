@@ -283,7 +283,8 @@ async function workOn(row: Row): Promise<void> {
     // The next start does it.
     if (isStopped) return;
     if (!(error instanceof Refusal)) console.error(`The work “${row.work}” failed.`, error);
-    const why = error instanceof Refusal ? error : new Refusal(500, 'internal', inEnglish('Something went wrong.'));
+    const why =
+      error instanceof Refusal ? error : new Refusal(500, 'internal', inEnglish('Something went wrong.'));
     const isLater = why.code === 'engine_unavailable' && !waitedFor && row.failures < MOST_FAILURES;
     // While the disk is full, it would begin at once again, and ask the engine once more.
     await note(() => {

@@ -62,11 +62,11 @@ export async function sendLink(
     subject: ts(language, '{name} invites you to {place}', { name, place }),
     text: [
       invited.guest
-        ? ts(
-            language,
-            '{name} of {company} invites you to follow {channels} on Halvo Varno, as a guest.',
-            { name, company, channels },
-          )
+        ? ts(language, '{name} of {company} invites you to follow {channels} on Halvo Varno, as a guest.', {
+            name,
+            company,
+            channels,
+          })
         : ts(language, '{name} invites you to join {company} on Halvo Varno. Your role: {role}.', {
             name,
             company,
