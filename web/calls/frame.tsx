@@ -67,5 +67,5 @@ addEventListener('storage', ({ key }) => {
   if (callStore.get().parked) void callsOnceThere();
 });
 // The next call may come when the line is bad, or after a new version took these files away.
-fetchNext(() => Promise.all([loadCalls(), loadIncomingCall()]));
+fetchNext(() => Promise.all([loadCalls(), loadIncomingCall()]), 20_000);
 keepsPage(() => callStore.get().phase !== 'idle');

@@ -71,18 +71,21 @@ test.each([
   ['the version of this page', '/assets/start-1.js', 0],
   ['a newer version', '/assets/start-2.js', 1],
   ['no page for a moment', undefined, 0],
-])('while the server has %s, a screen whose file does not come loads the page anew: %s', async (_, start, times) => {
-  const pageWith = (file: string) => `<script type="module" src="${file}"></script>`;
-  document.head.innerHTML = pageWith('/assets/start-1.js');
-  const reload = vi.fn<() => void>();
-  vi.stubGlobal('location', { href: 'http://localhost/app', reload });
-  vi.stubGlobal('fetch', async () => new Response(start && pageWith(start), { status: start ? 200 : 404 }));
-  const Missing = partNamed('A screen');
-  render(
-    <ScreenErrorBoundary>
-      <Missing />
-    </ScreenErrorBoundary>,
-  );
-  await wait(0);
-  expect(reload).toHaveBeenCalledTimes(times);
-});
+])(
+  'while the server has %s, a screen whose file does not come loads the page anew: %s',
+  async (_, start, times) => {
+    const pageWith = (file: string) => `<script type="module" src="${file}"></script>`;
+    document.head.innerHTML = pageWith('/assets/start-1.js');
+    const reload = vi.fn<() => void>();
+    vi.stubGlobal('location', { href: 'http://localhost/app', reload });
+    vi.stubGlobal('fetch', async () => new Response(start && pageWith(start), { status: start ? 200 : 404 }));
+    const Missing = partNamed('A screen');
+    render(
+      <ScreenErrorBoundary>
+        <Missing />
+      </ScreenErrorBoundary>,
+    );
+    await wait(0);
+    expect(reload).toHaveBeenCalledTimes(times);
+  },
+);
