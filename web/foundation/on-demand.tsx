@@ -1,7 +1,7 @@
 import { type ComponentType, type ReactNode, useEffect, useState } from 'react';
 
 /** `preload` fetches it ahead: then it is there at once when it is shown. */
-export type OnDemand<Props> = ((props: Props) => ReactNode) & { preload: () => Promise<void> };
+type OnDemand<Props> = ((props: Props) => ReactNode) & { preload: () => Promise<void> };
 
 /**
  * A component that is fetched when it is first shown:
