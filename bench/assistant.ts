@@ -92,7 +92,7 @@ async function measure(name: string, request: () => Promise<unknown>, rounds = R
   const times: number[] = [];
   for (let round = 0; round < rounds; round += 1) {
     const start = performance.now();
-    // oxlint-disable-next-line no-await-in-loop -- one after the other, or they would wait for each other
+    // One after the other, or they would wait for each other.
     await request();
     times.push(performance.now() - start);
   }
@@ -130,7 +130,6 @@ for (const lookup of new Set(LOOKUPS.flat())) {
   engine.teach('sibbo', ({ rounds }: AgentEngineInput) =>
     rounds.length === 0 ? { kind: 'lookup', lookups: [lookup] } : { kind: 'answer', text: 'That is all.' },
   );
-  // oxlint-disable-next-line no-await-in-loop
   await measure(`  with one: ${lookup.tool} ${JSON.stringify(lookup.args)}`, () =>
     ask<SibboAnswer>('/sibbo/agent/chat', { ask: 'chat', words: 'What is new?' }),
   );
@@ -149,7 +148,6 @@ const answers = Array.from({ length: WAITING }, (_, place) =>
 );
 console.log(`\nThe inbox, while ${WAITING} people wait for an engine that needs 30 s:`);
 for (const path of ['/tickets', '/tickets/counts', `/tickets/${ticketId}`]) {
-  // oxlint-disable-next-line no-await-in-loop
   await measure(path, () => ask(path), 200);
 }
 

@@ -60,7 +60,6 @@ async function measure(what: string, isOver: () => Promise<boolean>): Promise<vo
   await sinceLast();
   const start = performance.now();
   const waits: number[] = [];
-  // oxlint-disable no-await-in-loop -- one after the other, as a person does
   while (!(await isOver())) {
     for (let k = 0; k < 20; k += 1) {
       const asked = performance.now();
@@ -69,7 +68,6 @@ async function measure(what: string, isOver: () => Promise<boolean>): Promise<vo
       await pause(25);
     }
   }
-  // oxlint-enable no-await-in-loop
   const seconds = (performance.now() - start) / 1000;
   const { delay, memory } = await sinceLast();
   const saved = waits.toSorted((one, other) => one - other)[Math.floor(waits.length * 0.99)] ?? 0;

@@ -1,4 +1,3 @@
-/* oxlint-disable no-await-in-loop -- what is measured at the same time slows each other */
 /**
  * Breaks. With 50,000 finished games the scoreboard answers within 50 ms (19 of 20 times). A frame of a breathing scene takes
  * under 2 ms of script at 1920 × 1080 with the processor slowed four times; on a dense screen without a graphics card each

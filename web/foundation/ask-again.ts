@@ -10,12 +10,10 @@ export const wasLost = (error: unknown): boolean =>
 export async function askAgain<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
   for (const wait of WAITS_MS) {
     try {
-      // oxlint-disable-next-line no-await-in-loop -- one attempt after the other
       return await ask();
     } catch (error) {
       if (!wasLost(error)) throw error;
     }
-    // oxlint-disable-next-line no-await-in-loop
     await new Promise((resolve) => {
       setTimeout(resolve, wait);
     });

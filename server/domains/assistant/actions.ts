@@ -315,10 +315,8 @@ export async function confirmActions(member: Member, ids: readonly string[]): Pr
   const actions: SibboAction[] = [];
   const chosen = new Set(ids);
   for (const id of chosen) {
-    // oxlint-disable-next-line no-await-in-loop
     await nextTurn();
     try {
-      // oxlint-disable-next-line no-await-in-loop
       actions.push(await confirmAction(member, id));
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;

@@ -473,7 +473,6 @@ test('its own buttons are answered without an engine, from what is true', async 
   ticket('A new one');
   const texts = async (...questions: [string, object?][]) => {
     const answers = [];
-    // oxlint-disable-next-line no-await-in-loop -- one after the other, as people press them
     for (const [words, more] of questions) answers.push(await chat(ann, words, more));
     return answers;
   };

@@ -139,7 +139,6 @@ const sendPdf = (boardId: string): Promise<void> =>
   inTurn(async () => {
     for (let tries = 1; ; tries += 1) {
       try {
-        // oxlint-disable-next-line no-await-in-loop -- one attempt after the other
         await drawAndPost(boardId);
         return;
       } catch (error) {
@@ -147,12 +146,10 @@ const sendPdf = (boardId: string): Promise<void> =>
         if (problem || tries === MOST_TRIES) {
           if (!problem) console.error('The PDF of a board could not be made.', error);
           // Without a reason that its hosts could mend, they are told that none was sent, and can ask for it again.
-          // oxlint-disable-next-line no-await-in-loop
           await note(() => settle(boardId, problem ?? null));
           return;
         }
       }
-      // oxlint-disable-next-line no-await-in-loop
       await setTimeout(RETRY_MS, undefined, { ref: false });
     }
   });

@@ -42,7 +42,7 @@ async function readAll(): Promise<void> {
   await Promise.all([hasProgram('tesseract'), setTimeout(50)]);
   for (let step = 0; step < 3; step += 1) {
     passTime(1);
-    // oxlint-disable-next-line no-await-in-loop -- one reading may ask for another
+    // One reading may ask for another.
     await makingSettled();
   }
   stop();
@@ -143,9 +143,7 @@ test('nobody finds a file that they may not open', async () => {
   };
   for (const [name, id] of Object.entries(chats)) {
     const file = { organizationId, name: `plan of ${name}.txt`, uploadedById: ann.membershipId };
-    // oxlint-disable-next-line no-await-in-loop -- in this order
     const { id: fileId } = await addFile([Buffer.from(name)], file);
-    // oxlint-disable-next-line no-await-in-loop
     await say(ann, id, '', { fileIds: [fileId] });
   }
   const found = (who: Person) =>

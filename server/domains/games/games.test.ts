@@ -199,7 +199,6 @@ test('once the day’s time is used up nobody begins or joins, and what goes on 
   // Whoever comes back after lunch has not played meanwhile.
   await beatAfter(45);
   expect((await left()).leftSeconds).toBe(300);
-  // oxlint-disable-next-line no-await-in-loop -- one after the other
   for (let beat = 1; beat <= 5; beat += 1) await beatAfter(1);
   expect((await left()).leftSeconds).toBe(0);
   const used = expect.stringContaining('Your Recess time for today is used up.');

@@ -132,7 +132,6 @@ test('a puzzle opens one chat: repeated it leads there again, guessed or old one
   const late = await vera.solve(widget);
   passTime(2 * 60 * 60_000);
   for (const proof of [undefined, unsolved, late]) {
-    // oxlint-disable-next-line no-await-in-loop
     expect((await vera.begin(widget, { proof })).body).toMatchObject({
       error: { details: [{ path: 'proof' }] },
     });
@@ -159,7 +158,6 @@ test('a long chat comes in parts, and one without end is over', async () => {
   });
   const read: string[] = [];
   for (let after = messages[0]?.id; after; ) {
-    // oxlint-disable-next-line no-await-in-loop -- each part begins where the last one ends
     const { body } = await vera.ask<PersonChatNews>('GET', `/chat?after=${after}`, undefined, token);
     read.push(...textsOf(body));
     after = body.messages.at(-1)?.id;
@@ -299,7 +297,6 @@ test('saving changes what was sent and nothing else', async () => {
   });
   // The last one would say more in the policy of the chat's page than who may hold it.
   for (const origin of ['javascript:alert(1)', 'https://a.example;sandbox']) {
-    // oxlint-disable-next-line no-await-in-loop
     const wrong = await ann.ask('PUT', '/live-chat', { name: 'Shop', origins: [origin] });
     expect(wrong).toMatchObject({ status: 422, body: { error: { details: [{ path: 'origins' }] } } });
   }

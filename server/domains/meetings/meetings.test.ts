@@ -93,7 +93,6 @@ test('fifteen quiet minutes end a meeting, and so do four hours', async () => {
   expect(meeting.endedAt).toBe(meeting.announcement.announcedAt);
   for (let left = 15; left > 0; left--) {
     passTime(15 * MINUTE);
-    // oxlint-disable-next-line no-await-in-loop
     await settled();
   }
   expect((await long.live()).meeting).toMatchObject({ state: 'ended', endedBy: 'max_length' });

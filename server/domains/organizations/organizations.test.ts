@@ -79,7 +79,7 @@ test('an export holds tables, texts as they were written, and files under harmle
   const content = [Buffer.from('hello')];
   const fileIds: string[] = [];
   for (const name of ['..', 'CON.txt', 'menu.pdf', 'Menu.pdf', 'lost.png']) {
-    // oxlint-disable-next-line no-await-in-loop -- the older of two keeps its name
+    // The older of two keeps its name.
     const file = await addFile(content, { organizationId, name, uploadedById: ann.membershipId });
     fileIds.push(file.id);
     moveClock(1);

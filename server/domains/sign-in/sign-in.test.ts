@@ -82,11 +82,9 @@ test('several pages of a browser sign in side by side', async () => {
   const browserOfAnn = browser();
   const callbacks = [];
   for (const page of ['inbox', 'files', 'team']) {
-    // oxlint-disable-next-line no-await-in-loop -- each page begins after the one before
     callbacks.push(await signIn(browserOfAnn, ann.userId, `returnTo=/app/${page}`));
   }
   const paths = [];
-  // oxlint-disable-next-line no-await-in-loop -- and ends so
   for (const callback of callbacks) paths.push((await browserOfAnn.visit(callback)).goesTo);
   expect(paths).toEqual(['/app/inbox', '/app/files', '/app/team']);
 });

@@ -156,7 +156,7 @@ export async function askSpeechEngine(
   const refused: Form[] = [];
   for (const form of forms) {
     if (unknownForms.has(nameOf(form))) continue;
-    // oxlint-disable-next-line no-await-in-loop -- each only where the one before is unknown
+    // Each only where the one before is unknown.
     const heard = await askFor(form, sound, known);
     if (!heard) {
       refused.push(form);

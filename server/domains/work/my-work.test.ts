@@ -57,7 +57,6 @@ test('tells what waits to be read, whole and only to those who may read it', asy
 
   // However many came since, none is left out.
   for (let times = 0; times < 110; times += 1) {
-    // oxlint-disable-next-line no-await-in-loop -- one after the other
     await say(ben, channel, `@Ann ${times}`, { mentions: [ann.membershipId] });
   }
   expect((await workOf(ann)).notifications.filter(({ read }) => !read)).toHaveLength(112);

@@ -69,11 +69,9 @@ export function stayOnHold(callId: string, deviceKey: string | null): boolean {
 
 async function tellHold(record: ParkedCall): Promise<void> {
   for (const wait of [0, ...TELL_AGAIN_MS]) {
-    // oxlint-disable-next-line no-await-in-loop -- one try after the other
     if (wait > 0) await new Promise((resolve) => setTimeout(resolve, wait));
     if (wait > 0 && !isParked(record.callId)) return;
     try {
-      // oxlint-disable-next-line no-await-in-loop
       await holdCall(record);
       return;
     } catch {

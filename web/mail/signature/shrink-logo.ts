@@ -25,7 +25,6 @@ export async function shrinkLogo(file: File): Promise<Blob> {
   context.fillStyle = 'white';
   context.fillRect(0, 0, size.width, size.height);
   for (const quality of JPEG_QUALITIES) {
-    // oxlint-disable-next-line no-await-in-loop -- the first that is small enough
     const jpeg = await encode(surface, 'image/jpeg', quality);
     if (jpeg) return jpeg;
   }

@@ -35,7 +35,6 @@ export function createStateSaver(save: () => Promise<boolean>): StateSaver {
     while (isChanged) {
       isChanged = false;
       lastAt = Date.now();
-      // oxlint-disable-next-line no-await-in-loop -- one after the other
       if ((await save()) || isChanged || triesLeft === 0) continue;
       triesLeft -= 1;
       wait(AGAIN_MS);

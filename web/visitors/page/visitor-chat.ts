@@ -158,7 +158,6 @@ export function openVisitorChat(widget: string, website: string | undefined) {
       if (!next || (next.file && token === null)) break;
       const before = token;
       try {
-        // oxlint-disable-next-line no-await-in-loop -- in their order
         await send(next);
       } catch (error) {
         // It has begun or ended meanwhile.
@@ -173,7 +172,6 @@ export function openVisitorChat(widget: string, website: string | undefined) {
         }
         const problem = error instanceof Error ? error.message : '';
         changeUnsent(next.clientKey, { problem, isRefused: isFinal(error) });
-        // oxlint-disable-next-line no-await-in-loop
         if (!isFinal(error)) await waitOrAbort(RETRY_MS, new AbortController().signal);
       }
     }

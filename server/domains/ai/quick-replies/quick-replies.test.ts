@@ -49,13 +49,9 @@ test('what somebody often answers is offered once they said yes, to questions wh
   const { ann, ben } = await team();
   const yard = makeConversation([ann, ben]);
   for (const day of ['Monday', 'Tuesday', 'Friday']) {
-    // oxlint-disable-next-line no-await-in-loop -- one after the other, as people talk
     await say(ben, yard, `Can you come on ${day}?`);
-    // oxlint-disable-next-line no-await-in-loop
     await say(ann, yard, 'On my way, Ben!');
-    // oxlint-disable-next-line no-await-in-loop
     await say(ben, yard, 'The keys are here.');
-    // oxlint-disable-next-line no-await-in-loop
     await say(ann, yard, 'Thanks a lot');
   }
   count();
@@ -101,9 +97,7 @@ test('what is sent again and again can be kept, and is asked about once', async 
   const yard = makeConversation([ann, ben]);
   await ann.ask('POST', '/quick-replies/offer', { answer: 'yes' });
   for (let times = 0; times < 8; times += 1) {
-    // oxlint-disable-next-line no-await-in-loop
     await say(ben, yard, 'Ready?');
-    // oxlint-disable-next-line no-await-in-loop
     await say(ann, yard, 'Almost there');
   }
   count();

@@ -104,9 +104,8 @@ const pictures = copyMaker({
       const pages: string[] = [];
       for (const page of scanned.slice(0, MOST_SCANNED)) {
         const name = `page-${page}.png`;
-        // oxlint-disable-next-line no-await-in-loop -- one after the other, so that others have their part of the computer
+        // One after the other, so that others have their part of the computer.
         await askThread({ kind: 'draw', path, page, target: join(folder, name), side: READ_SIDE }, signal);
-        // oxlint-disable-next-line no-await-in-loop
         pages.push(await read(name));
       }
       await keepPictureText(file, pages.join('\n'));

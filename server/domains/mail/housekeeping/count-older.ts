@@ -42,13 +42,11 @@ async function measure(client: ImapFlow, mailboxId: string, folder: Folder) {
   for (let place = 0; place < older.uids.length; place += AT_ONCE) {
     const some = older.uids.slice(place, place + AT_ONCE);
     const mails = client.fetch(some, { size: true, bodyStructure: true }, { uid: true });
-    // oxlint-disable-next-line no-await-in-loop -- one part after the other
     for await (const { size = 0, bodyStructure } of mails) {
       sizes.count += 1;
       sizes.bytes += size;
       sizes.storeBytes += bodyStructure ? storedBytes(bodyStructure) : 0;
     }
-    // oxlint-disable-next-line no-await-in-loop
     await nextTurn();
   }
   return { ...sizes, left: older.left.length };
@@ -97,7 +95,6 @@ async function arrivedBefore(client: ImapFlow, since: string): Promise<number[]>
   const older: number[] = [];
   for (let place = 0; place < found.length; place += AT_ONCE) {
     const mails = client.fetch(found.slice(place, place + AT_ONCE), { internalDate: true }, { uid: true });
-    // oxlint-disable-next-line no-await-in-loop -- one part after the other
     for await (const { uid, internalDate } of mails) {
       if (new Date(internalDate ?? 0) < new Date(since)) older.push(uid);
     }

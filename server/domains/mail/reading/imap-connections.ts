@@ -64,7 +64,6 @@ export async function checkNow(mailboxId: string): Promise<void> {
     const looker = lookers.get(mailboxId) ?? Promise.withResolvers<void>();
     lookers.set(mailboxId, looker);
     connection.hurry();
-    // oxlint-disable-next-line no-await-in-loop
     await looker.promise;
   }
 }
@@ -107,7 +106,6 @@ function keepConnected(mailbox: Receiver): Omit<Connection, 'settings'> {
     let failures = 0;
     while (!ending.signal.aborted) {
       try {
-        // oxlint-disable-next-line no-await-in-loop -- one connection after the other
         await readWhileConnected(mailbox, bell, ending.signal, () => {
           failures = 0;
           tellLookers(mailbox.id);
@@ -120,13 +118,12 @@ function keepConnected(mailbox: Receiver): Omit<Connection, 'settings'> {
         tellLookers(mailbox.id, error);
         // A connection may break once without anything being wrong.
         if (failures > 1 || reason === 'auth_failed') {
-          // oxlint-disable-next-line no-await-in-loop -- without room, no e-mail could be taken in either
+          // Without room, no e-mail could be taken in either.
           await onceThereIsRoom(() => noteState(mailbox, reason)).catch(console.error);
         }
       }
       hurrying = new AbortController();
       const shortened = AbortSignal.any([ending.signal, hurrying.signal]);
-      // oxlint-disable-next-line no-await-in-loop
       await pause(Math.min(FIRST_PAUSE_MS * 2 ** failures, LONGEST_PAUSE_MS), shortened);
     }
   })();
@@ -151,22 +148,17 @@ async function readWhileConnected(
     const sent = sentFolder(client, mailbox);
     let quotaAt = steadyInMs();
     while (client.usable) {
-      // oxlint-disable-next-line no-await-in-loop -- whatever came meanwhile is found in the next round
+      // Whatever came meanwhile is found in the next round.
       await sent.noteOurs();
-      // oxlint-disable-next-line no-await-in-loop
       await findNewMails(client, mailbox.id, 'inbox');
-      const isAnyWaiting =
-        // oxlint-disable-next-line no-await-in-loop
-        (await takeWaitingMails(client, mailbox, 'inbox')) || (await sent.takeAnswers());
+      const isAnyWaiting = (await takeWaitingMails(client, mailbox, 'inbox')) || (await sent.takeAnswers());
       noteState(mailbox, isAnyWaiting ? 'ingest_failed' : null);
       onWorking();
       if (steadyInMs() >= quotaAt) {
         quotaAt += QUOTA_MS;
-        // oxlint-disable-next-line no-await-in-loop
         await noteQuota(client, mailbox.id);
       }
       client.idle().catch(() => {});
-      // oxlint-disable-next-line no-await-in-loop
       await bell.wait(CHECK_MS);
     }
   } finally {

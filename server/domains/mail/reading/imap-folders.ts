@@ -58,7 +58,7 @@ async function untakenSince(client: ImapFlow, mailboxId: string, since: string):
   const untaken: number[] = [];
   for (const mail of mails) {
     if (new Date(mail.internalDate ?? 0) < new Date(since)) continue;
-    // oxlint-disable-next-line no-await-in-loop -- one after the other, since some have to be fetched whole
+    // One after the other, since some have to be fetched whole.
     const mark = await markOnServer(client, mail);
     if (!isTaken(mailboxId, mark)) untaken.push(mail.uid);
   }
@@ -98,7 +98,7 @@ export async function takeWaitingMails(
     const at = fromNow(Math.min(FIRST_WAIT_MS * 2 ** tries, LONGEST_WAIT_MS));
     write(() => update('waitingMails', { tries: tries + 1, at }, one));
     const place = { folder, uidValidity, uid };
-    // oxlint-disable-next-line no-await-in-loop -- in the order in which they came
+    // In the order in which they came.
     const isDone = await takeFrom(client, mailbox, { place, isLastTry: tries + 1 >= TRIES_TO_READ });
     if (isDone) write(() => run(sql`delete from waitingMails where ${one}`));
   }

@@ -43,9 +43,7 @@ export function beginAt(mailboxId: string, folder: Folder, { uidValidity, uidNex
 export async function placesNow(client: ImapFlow): Promise<Places> {
   const places: Places = {};
   for (const folder of ['inbox', 'sent'] as const) {
-    // oxlint-disable-next-line no-await-in-loop -- over one connection
     const path = await pathOf(client, folder);
-    // oxlint-disable-next-line no-await-in-loop
     const numbering = path === undefined ? undefined : await numberingOf(client, path);
     if (numbering) places[folder] = numbering;
   }

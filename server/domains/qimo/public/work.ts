@@ -202,7 +202,7 @@ function forgetOldAnswers(): void {
 /** Resolves once nothing is being worked on. */
 export async function allWorked(): Promise<void> {
   while (running.size > 0) {
-    // oxlint-disable-next-line no-await-in-loop -- each may begin the next
+    // Each may begin the next.
     await nextTurn();
   }
 }

@@ -67,7 +67,7 @@ test('nobody gets an email twice, and it goes to people of this ticket only', as
     [{ text: '  ' }, 422],
   ];
   for (const [reply, status, to, cc] of cases) {
-    // oxlint-disable-next-line no-await-in-loop -- each looks at the latest hold
+    // Each looks at the latest hold.
     const answer = await send(ann, id, reply);
     const hold = status === 200 ? answer.body.holds.at(-1) : undefined;
     expect([reply, answer.status, hold?.to, hold?.cc]).toEqual([reply, status, to, cc]);
@@ -169,7 +169,6 @@ test('a customer’s email that the writer’s page did not show yet still needs
     [chat, { via: 'chat' }],
   ]) {
     const id = ticket(columns, message);
-    // oxlint-disable no-await-in-loop
     const { newestMessageId } = (await ann.ask<Ticket>('GET', `/tickets/${id}`)).body;
     write(() => addMessage(id, anEmail));
     await ann.ask('PUT', `/tickets/${id}/draft`, { text: 'At ten.', newestMessageId });
@@ -180,7 +179,6 @@ test('a customer’s email that the writer’s page did not show yet still needs
     const putAway = async (shown: string | null) =>
       (await ann.ask('PATCH', `/tickets/${id}`, { status: 'done', newestMessageId: shown })).status;
     expect([await putAway(newestMessageId), await putAway(body.newestMessageId)]).toEqual([409, 200]);
-    // oxlint-enable no-await-in-loop
   }
 });
 

@@ -171,7 +171,6 @@ test('what cannot be sent says why, and can be tried again', async () => {
     ],
   ];
   for (const [error, breaks, mends] of cases) {
-    // oxlint-disable no-await-in-loop -- the tests' mail server is one for all
     const place = office();
     const hold = await place.reply();
     await breaks(place);
@@ -186,7 +185,6 @@ test('what cannot be sent says why, and can be tried again', async () => {
     expect([error, ...statuses(answers)]).toEqual([error, 200, 409]);
     expect(await place.look()).toMatchObject({ status: 'done', messages: [{}, { delivery: 'sent' }] });
     expect(smtp.mails).toHaveLength(1);
-    // oxlint-enable no-await-in-loop
   }
 });
 

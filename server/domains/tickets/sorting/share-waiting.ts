@@ -70,7 +70,7 @@ export async function shareWaiting(member: Member, since: string | null): Promis
         result[taker ? 'shared' : 'left'] += 1;
       } while (place < tickets.length && steadyInMs() < end);
     });
-    // oxlint-disable-next-line no-await-in-loop -- requests get their turn in between
+    // Requests get their turn in between.
     await nextTurn();
   }
   return result;

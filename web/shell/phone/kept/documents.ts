@@ -45,7 +45,7 @@ export async function saveAll(
   const written: { path: string; name: string; mime: string }[] = [];
   for (const [index, { url, name, mime }] of files.entries()) {
     onProgress(index, files.length);
-    // oxlint-disable-next-line no-await-in-loop -- one after the other, or they would fill the memory
+    // One after the other, or they would fill the memory.
     const path = await writeFile(`${folder}/${index + 1}-${safeName(name)}`, await fetchBlob(url));
     written.push({ path, name, mime });
   }

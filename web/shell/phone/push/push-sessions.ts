@@ -56,7 +56,7 @@ export async function renewPushSessions(register: (token: string) => Promise<num
   const renewed: [string, { token: string; name: string }][] = [];
   let failed = 0;
   for (const { id, name } of others) {
-    // oxlint-disable-next-line no-await-in-loop -- a phone should not ask for everything at once
+    // A phone should not ask for everything at once.
     const { token, isRegistered } = await registerWith(id, known[id]?.token, register);
     if (!isRegistered) failed += 1;
     if (token) renewed.push([id, { token, name }]);
