@@ -17,9 +17,9 @@ export type SibboLookups = {
 };
 
 /** `seen`: what the area wants to know again when the card is pressed, as plain data. */
-export type Proposal<Kind extends ActionKind, Seen> = { card: ActionCards[Kind]; seen: Seen };
+type Proposal<Kind extends ActionKind, Seen> = { card: ActionCards[Kind]; seen: Seen };
 
-export type PressedAction<Kind extends ActionKind, Seen> = Proposal<Kind, Seen> & {
+type PressedAction<Kind extends ActionKind, Seen> = Proposal<Kind, Seen> & {
   /** Its e-mails go under this key, so that each goes once. */
   id: string;
   payload: ActionPayload<Kind>;

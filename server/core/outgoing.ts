@@ -161,7 +161,7 @@ export function dropOutgoing(receiverId: string): void {
   run(sql`delete from outgoing where receiverId = ${receiverId}`);
 }
 
-export type PastOutgoing<Data> = {
+type PastOutgoing<Data> = {
   id: string;
   data: Data;
   at: string;

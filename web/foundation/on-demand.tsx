@@ -14,7 +14,7 @@ import { untilThere } from './until-there.ts';
 import { translate } from './words.ts';
 
 /** `preload` fetches it ahead: then it is there at once when it is shown. */
-export type OnDemand<Props> = ((props: Props) => ReactNode) & { preload: () => Promise<void> };
+type OnDemand<Props> = ((props: Props) => ReactNode) & { preload: () => Promise<void> };
 
 /** What stands in the place of a part that cannot be fetched. `isAwaited`: a screen, without which there is nothing. */
 type Missing = { instead: ReactNode; isAwaited: boolean };

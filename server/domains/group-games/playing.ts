@@ -31,7 +31,7 @@ import { type KindState, rulesOf } from './kinds.ts';
 const OPEN_MS = 24 * 60 * 60_000;
 
 type Answer = { groupGame: GroupGame };
-export type GroupAction = 'join' | 'start' | 'cancel' | 'leave';
+type GroupAction = 'join' | 'start' | 'cancel' | 'leave';
 
 /** Pages read the game again, and tell nothing. */
 const movedOn = () => new Refusal(409, 'moved_on', 'The game moved on. Have another look.');
@@ -188,7 +188,7 @@ const endPhase = dueJob(
 export const expireLater = (id: string): void => scheduleIn(endPhase, OPEN_MS, { id, phaseCount: 0 });
 
 /** Part of a write: it never began. */
-export function endUnplayed(game: StoredGroupGame, outcome: 'cancelled' | 'expired'): void {
+function endUnplayed(game: StoredGroupGame, outcome: 'cancelled' | 'expired'): void {
   change(game, { life: 'finished', outcome });
   tellOfCard({ name: 'groupGame', recordId: game.id });
 }

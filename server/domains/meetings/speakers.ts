@@ -128,7 +128,7 @@ async function shrink(raw: string, to: string, folder: string): Promise<void> {
 }
 
 /** Times in milliseconds, all in one recording. Speakers are numbered in the order in which they first speak. */
-export function labelsFor(
+function labelsFor(
   lines: readonly Line[],
   turns: readonly (Span & { speaker: string })[],
 ): Map<string, number[]> {

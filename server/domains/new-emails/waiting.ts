@@ -28,10 +28,7 @@ import { MAX_EMAIL_FILES_BYTES } from '#shared/vocabulary/files.ts';
 import { saveDraft, takeDraft } from './drafts.ts';
 
 /** What its writer wrote. The password is kept apart, and only hashed. */
-export type EmailContent = Pick<
-  NewEmail,
-  'to' | 'cc' | 'bcc' | 'subject' | 'text' | 'fileIds' | 'priority'
-> & {
+type EmailContent = Pick<NewEmail, 'to' | 'cc' | 'bcc' | 'subject' | 'text' | 'fileIds' | 'priority'> & {
   lockedDays: number | null;
 };
 

@@ -33,7 +33,7 @@ export const deletionRoutes = [
 ];
 
 /** Part of a write: nobody is in it from now on, and nothing goes out of it. Its records are erased later. */
-export function deleteOrganization(organizationId: string): void {
+function deleteOrganization(organizationId: string): void {
   tellOfEnd('organization', { organizationId });
   update('organizations', { deletedAt: now() }, sql`id = ${organizationId}`);
   run(

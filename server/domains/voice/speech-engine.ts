@@ -135,7 +135,7 @@ async function ask(sound: string, known: Recording['words']): Promise<string> {
 }
 
 /** `start`, `end`: in seconds. `speaker`: a name that holds within this answer alone. */
-export type HeardSegment = { text: string; start: number; end?: number; speaker?: string };
+type HeardSegment = { text: string; start: number; end?: number; speaker?: string };
 type Heard = { text: string; segments?: HeardSegment[] };
 
 /** All but the first tell when each sentence was said; the last one tells speakers apart, and takes no hints. */

@@ -11,7 +11,7 @@ import { fits, hashOf, LONGEST_PASSWORD, SHORTEST_PASSWORD, tidyName } from './p
 const SHORTEST_TEMPORARY = 12;
 const LASTS_MS = 7 * 24 * 60 * 60_000;
 
-export type TemporaryPassword = { temporaryPassword: string; temporaryPasswordExpiresAt: string };
+type TemporaryPassword = { temporaryPassword: string; temporaryPasswordExpiresAt: string };
 
 export const accountInUse = () =>
   new Refusal(

@@ -17,7 +17,7 @@ type Handlers = {
   onEvent: (event: BoardEvent) => void;
 };
 
-export type OpenStream = { close: () => void };
+type OpenStream = { close: () => void };
 
 /** `readSeq`: the last change that the page has, so that the server goes on from there. */
 export function openBoardStream(

@@ -7,7 +7,7 @@ export const WAVE_BARS = 46;
 const FLOOR = 0.08;
 export const FLAT: readonly number[] = Array.from({ length: WAVE_BARS }, () => FLOOR);
 
-export function waveformBars(samples: Float32Array): number[] {
+function waveformBars(samples: Float32Array): number[] {
   const step = Math.max(1, Math.floor(samples.length / WAVE_BARS));
   const loudness = FLAT.map((_, bar) => {
     const part = samples.subarray(bar * step, (bar + 1) * step);

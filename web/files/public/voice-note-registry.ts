@@ -15,7 +15,7 @@ export type VoiceNote = {
   setSpeed: (speed: number) => void;
 };
 
-export type NowPlaying = {
+type NowPlaying = {
   note: VoiceNote;
   author: string;
   isPlaying: boolean;

@@ -11,7 +11,7 @@ const LONGEST_ROUND_MS = 500;
 
 type IsStale = (query: Query) => boolean;
 
-export type Refresher = {
+type Refresher = {
   /** Reads again what the event makes stale. */
   after: (event: LiveEvent) => void;
   /** Reads again whatever the page shows. */

@@ -22,10 +22,10 @@ export type Heard = { path: string; session: string; speaker: string; name: stri
 type PieceKey = [meetingId: string, seq: number];
 
 /** How far the recording of a meeting has come here. Small choices of a device may be lost when the browser is killed; this is not. */
-export type Recorded = { meetingId: string; nextSeq: number; soundAt: number };
+type Recorded = { meetingId: string; nextSeq: number; soundAt: number };
 
 /** When somebody pressed "End" here. It stays until the server knows. */
-export type PressedEnd = { meetingId: string; at: number };
+type PressedEnd = { meetingId: string; at: number };
 
 interface Recordings extends DBSchema {
   ends: { key: string; value: PressedEnd };

@@ -84,7 +84,7 @@ function conditionFor(member: Member, match: AskMatchRequest): { matches: Sql; l
   return isThere(some) ? { matches: some, loose: true } : { matches, loose: false };
 }
 
-export const mostOf = (steps: readonly Pick<AskStepRequest, 'action'>[]): number =>
+const mostOf = (steps: readonly Pick<AskStepRequest, 'action'>[]): number =>
   steps.some(({ action }) => action === 'reply') ? ASK_LIMITS.drafts : ASK_LIMITS.tickets;
 
 /** `apart`: tickets that another option has already. */

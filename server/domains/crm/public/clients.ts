@@ -47,7 +47,7 @@ export const chosenClient = (
 const WORDS = { most: 8, longest: 60 };
 
 /** What people type, as the CRM searches for it. */
-export const wordsOf = (typed: string): string[] =>
+const wordsOf = (typed: string): string[] =>
   typed
     .trim()
     .split(/\s+/)

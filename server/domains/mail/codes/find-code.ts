@@ -3,7 +3,7 @@
  * numbers and the codes of coupons and postal addresses look much the same.
  */
 
-export type FoundCode = { code: string; validMs: number };
+type FoundCode = { code: string; validMs: number };
 
 const MINUTE = 60_000;
 const USUAL_MINUTES = 15;

@@ -43,7 +43,7 @@ export type AtWork = {
   ask: <Input, Reply>(task: EngineTask<Input, Reply>, record: NoInfer<Input>) => Promise<Reply>;
 };
 
-export type EngineWork<Data, Result> = {
+type EngineWork<Data, Result> = {
   name: string;
   work: (data: Data, at: AtWork) => Promise<() => Result>;
   /** Part of a write: there will be no answer. */
