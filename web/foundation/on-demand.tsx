@@ -59,11 +59,14 @@ export function onDemand<Props extends object>(
       );
     }
     const { open = true, onClose } = props as { open?: unknown; onClose?: () => void };
+    const onGiveUp = open ? onClose : undefined;
     return (
       <Coming
+        // Whoever asks for it now is not kept waiting by earlier failures.
+        key={String(onGiveUp !== undefined)}
         preload={preload}
         onHere={() => setHere(() => Loaded)}
-        onGiveUp={open ? onClose : undefined}
+        onGiveUp={onGiveUp}
         placeholder={placeholder}
       />
     );
@@ -110,7 +113,7 @@ function Coming({ preload, onHere, onGiveUp, placeholder }: ComingProps) {
       () => {},
     );
     return () => leaving.abort();
-  }, [preload, isAsked]);
+  }, [preload]);
 
   if (isAsked) return <SlowOpening />;
   return isMissing && around ? around.instead : placeholder;
