@@ -1,4 +1,5 @@
 /** The link of an invitation: whoever has it learns what it is for, and its reader joins with it. */
+
 import { randomBytes } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
@@ -11,10 +12,11 @@ import { settings } from '#server/core/settings.ts';
 import { sendAppEmail } from '#server/domains/mail/public/app-email.ts';
 import type { InvitationPreview } from '#shared/records/guests.ts';
 import type { MemberHistory } from '#shared/vocabulary/chat.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { type MemberRole, ROLE_LABELS } from '#shared/vocabulary/membership.ts';
 import { channelNames, channelsOf } from './channels.ts';
 
-const LASTS_MS = 14 * 24 * 60 * 60_000;
+const LASTS_MS = 14 * DAY_MS;
 
 export type InvitationRow = {
   id: string;
