@@ -45,7 +45,9 @@ test('a dialog that cannot be fetched leaves the page as it is, and a screen of 
     if (route.request().isNavigationRequest()) await page.unroute(files);
     const answer = await route.fetch();
     const body = (await answer.text()).replace(/(src="\/assets\/)[^"]+/, '$1another.js');
-    await (route.request().isNavigationRequest() ? route.continue() : route.fulfill({ response: answer, body }));
+    await (route.request().isNavigationRequest()
+      ? route.continue()
+      : route.fulfill({ response: answer, body }));
   });
   await page.evaluate(() => {
     history.pushState(null, '', '/app/language');
