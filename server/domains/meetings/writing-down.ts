@@ -65,7 +65,7 @@ export function goOnWritingDown(): () => void {
 /** Resolves once nothing is being written down. */
 export async function allWrittenDown(): Promise<void> {
   while (busy.size > 0 || isTellingApart()) {
-    // oxlint-disable-next-line no-await-in-loop -- each may begin the next
+    // Each may begin the next.
     await Promise.all([...busy.values(), allToldApart()]);
   }
 }
@@ -187,10 +187,9 @@ async function readSound(meetingId: string, pieces: readonly KeptPiece[]): Promi
   const sounds: Int16Array[] = [];
   for (const piece of pieces) {
     try {
-      // oxlint-disable-next-line no-await-in-loop -- one program at a time for each meeting
+      // One program at a time for each meeting.
       sounds.push(await soundOf(piece));
     } catch (error) {
-      // oxlint-disable-next-line no-await-in-loop
       await onceThereIsRoom(() => write(() => giveUp(meetingId, piece, 'audio_unreadable', error)));
       return null;
     }

@@ -4,7 +4,7 @@
  */
 import { translate, translateSaid } from '#web/foundation/words.ts';
 
-export type HelpDetail = { path: string; issue: string };
+type HelpDetail = { path: string; issue: string };
 
 /** Why a request failed. `status` is 0 when no answer came; `message` is meant for the person. */
 export class HelpError extends Error {
@@ -19,7 +19,7 @@ export class HelpError extends Error {
   }
 }
 
-export type HelpRequest = {
+type HelpRequest = {
   method?: string;
   headers?: Record<string, string>;
   /** The key to a chat. */

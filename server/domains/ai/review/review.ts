@@ -37,7 +37,6 @@ export async function reviewFor(member: Member, { scope }: ReviewQuery): Promise
   const { clear, unclear } = isMine ? { clear: [], unclear: [] } : await ownersToChoose(look, others);
   groups.push(...groupOf(look, 'owners', clear), ...groupOf(look, 'owners_unclear', unclear));
   for (const watched of watchedTickets(look)) {
-    // oxlint-disable-next-line no-await-in-loop
     await pause();
     groups.push(...watched());
   }

@@ -1,8 +1,10 @@
 /** What waits for somebody else, sleeps, or carries a reminder; and what has waited too long. */
+
 import { fromNow, now, nowInMs } from '#server/core/clock.ts';
 import { all, type Sql, sql } from '#server/core/database.ts';
 import { waitingSince } from '#server/domains/tickets/public/ticket-lines.ts';
 import type { ReviewException, ReviewGroup } from '#shared/records/qimo-reviews.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import type { ReviewKind } from '#shared/vocabulary/qimo-reviews.ts';
 import { fillPlaceholders, wordKey } from '#shared/words.ts';
 import { groupOf, itemsOf, type Look, MOST_LISTED } from './groups.ts';
@@ -47,7 +49,6 @@ export function watchedTickets(look: Look): (() => ReviewGroup[])[] {
 /** As the index has it. */
 const forTeam = sql`(internal or waitingOn = 'member')`;
 
-const DAY_MS = 86_400_000;
 /** From then on a customer wonders whether anybody is there. */
 const TOO_LONG_MS = 3 * DAY_MS;
 /** What is older is not forgotten but past. */

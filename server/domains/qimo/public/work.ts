@@ -44,7 +44,7 @@ export type AtWork = {
   ask: <Input, Reply>(task: EngineTask<Input, Reply>, record: NoInfer<Input>) => Promise<Reply>;
 };
 
-export type EngineWork<Data, Result> = {
+type EngineWork<Data, Result> = {
   name: string;
   work: (data: Data, at: AtWork) => Promise<() => Result>;
   /** Part of a write: there will be no answer. */
@@ -203,7 +203,7 @@ function forgetOldAnswers(): void {
 /** Resolves once nothing is being worked on. */
 export async function allWorked(): Promise<void> {
   while (running.size > 0) {
-    // oxlint-disable-next-line no-await-in-loop -- each may begin the next
+    // Each may begin the next.
     await nextTurn();
   }
 }

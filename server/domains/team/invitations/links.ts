@@ -1,4 +1,5 @@
 /** The link of an invitation: whoever has it learns what it is for, and its reader joins with it. */
+
 import { randomBytes } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
@@ -13,10 +14,11 @@ import { ts } from '#shared/i18n-server/ts.ts';
 import { isLanguage, type Language } from '#shared/languages.ts';
 import type { InvitationPreview } from '#shared/records/guests.ts';
 import type { MemberHistory } from '#shared/vocabulary/chat.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { type MemberRole, ROLE_LABELS } from '#shared/vocabulary/membership.ts';
 import { channelNames, channelsOf } from './channels.ts';
 
-const LASTS_MS = 14 * 24 * 60 * 60_000;
+const LASTS_MS = 14 * DAY_MS;
 
 export type InvitationRow = {
   id: string;
