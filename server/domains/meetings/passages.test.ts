@@ -65,7 +65,6 @@ async function heardAfter({ order, overlap, lateAfter, endsAfter }: Way, torn: n
     const told = { type: 'audio/wav', isGoingOn: false, device: 'her laptop' };
     const secondsAgo = (nowInMs() - over) / 1000 + SECONDS - to;
     const request = new Request('http://here/', { method: 'POST', body: pcmToWav(samples, RATE) });
-    // oxlint-disable no-await-in-loop -- one after the other
     await keepPiece(rowOf(id), { seq: 3 + place, seconds: to - border, secondsAgo, ...told }, request);
     await allWrittenDown();
     if (lateAfter.includes(place)) passTime(20_000);
@@ -73,7 +72,6 @@ async function heardAfter({ order, overlap, lateAfter, endsAfter }: Way, torn: n
       write(() => update('meetings', { endedAt: new Date(over).toISOString() }, sql`id = ${id}`));
     writeDownSoon(id);
     await allWrittenDown();
-    // oxlint-enable no-await-in-loop
   }
   passTime(20_000);
   writeDownSoon(id);
@@ -88,7 +86,6 @@ test.each(WAYS)(
   'a word that is torn where two pieces meet is there once: %o',
   async (way) => {
     for (const torn of [0.2, 0.4, 0.6]) {
-      // oxlint-disable-next-line no-await-in-loop
       expect(await heardAfter(way, torn), `torn at ${torn}`).toBe(all18);
     }
   },

@@ -16,7 +16,7 @@ import { writeDownSoon } from './waking.ts';
 const MOST_BYTES = 8 * 1024 * 1024;
 
 /** What is known of a piece of sound before it comes. */
-export type SentSound = {
+type SentSound = {
   seq: number;
   seconds: number;
   /** How long ago it ended; absent where its sender cannot tell. */

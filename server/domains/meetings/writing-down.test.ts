@@ -90,9 +90,7 @@ test('each second of a meeting is in the transcript once, wherever its pieces en
   const borders = [0, 9.4, 19.5, 29.35, 39.6, 50];
   for (const [place, to] of borders.slice(1).entries()) {
     const from = borders[place] ?? 0;
-    // oxlint-disable-next-line no-await-in-loop -- one after the other
     await send(3 + place, recorded(from - (OVERLAPS[place] ?? 0), to), to - from, 50 - to);
-    // oxlint-disable-next-line no-await-in-loop
     await allWrittenDown();
   }
   expect(said().length).toBeGreaterThan(30);

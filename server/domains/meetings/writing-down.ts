@@ -66,7 +66,7 @@ export function goOnWritingDown(): () => void {
 /** Resolves once nothing is being written down. */
 export async function allWrittenDown(): Promise<void> {
   while (busy.size > 0 || isTellingApart()) {
-    // oxlint-disable-next-line no-await-in-loop -- each may begin the next
+    // Each may begin the next.
     await Promise.all([...busy.values(), allToldApart()]);
   }
 }
@@ -178,10 +178,8 @@ async function readSound(meetingId: string, stretches: readonly Stretch[]): Prom
   const sounds = new Map<KeptPiece, Int16Array>();
   for (const piece of new Set(stretches.map((stretch) => stretch.piece))) {
     try {
-      // oxlint-disable-next-line no-await-in-loop -- one program at a time for each meeting
       sounds.set(piece, await soundOf(piece));
     } catch (error) {
-      // oxlint-disable-next-line no-await-in-loop
       await onceThereIsRoom(() => write(() => leaveOut(meetingId, piece, error)));
       return null;
     }

@@ -131,12 +131,10 @@ export function createSibboListener({ path, meetingId, room, onStatus }: Options
   async function insist<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
     for (;;) {
       try {
-        // oxlint-disable-next-line no-await-in-loop -- one try after the other
         return await askAgain(ask);
       } catch (error) {
         if (isOver || wasRefused(error)) throw error;
       }
-      // oxlint-disable-next-line no-await-in-loop
       await wait(ASKS_AGAIN_MS);
     }
   }
@@ -146,7 +144,6 @@ export function createSibboListener({ path, meetingId, room, onStatus }: Options
       const there = room();
       if (there) return there;
       if (isOver) throw new Error('no room');
-      // oxlint-disable-next-line no-await-in-loop -- until the call is connected
       await wait(LOOKS_EACH_MS / 2);
     }
   }

@@ -43,7 +43,6 @@ async function record() {
     Machine.all.at(-1)?.give();
   };
   for (const _ of [1, 2, 3]) {
-    // oxlint-disable-next-line no-await-in-loop -- one after the other
     await second();
   }
   return { recorder, lost, second };

@@ -2,7 +2,6 @@
  * Records in the page. Each piece is a recording of its own, of which the browser hands over each second, so that no more than one
  * is lost whatever happens to the page.
  */
-import { canRecord } from '#web/foundation/dictation/record-sound.ts';
 import { clockAhead, watchSleep } from './clock-watch.ts';
 import { forgetSound, type KeptPiece, keepSound, keptPieces, soundOf } from './kept-sound.ts';
 import { type MeetingRecorder, PIECE_SECONDS } from './meeting-recorder.ts';
@@ -221,5 +220,3 @@ export const asRecorderPiece = (piece: KeptPiece) => ({
 });
 
 export const bareMimeType = (type: string): string => (type.split(';')[0] ?? '').trim().toLowerCase();
-
-export const canRecordHere = canRecord;

@@ -115,7 +115,6 @@ async function untilPaused(place: Place, isPaused: boolean): Promise<void> {
   for (let waited = 0; waited < DONE_WITHIN_MS; waited += LOOKS_EACH_MS) {
     const sibbo = sibboIn(place);
     if (!sibbo || (sibbo.quietSince !== null) === isPaused) return;
-    // oxlint-disable-next-line no-await-in-loop -- until it is so
     await setTimeout(LOOKS_EACH_MS);
   }
 }

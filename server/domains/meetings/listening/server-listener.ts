@@ -83,12 +83,10 @@ function hostsPlace(sibbo: Listening): Place | undefined {
 async function keepListening(key: string, meetingId: string, signal: AbortSignal): Promise<void> {
   const isThere = () => !signal.aborted && listeningWhere(sql`meetingId = ${meetingId}`)?.endedAt === null;
   while (isThere()) {
-    // oxlint-disable no-await-in-loop -- a browser that fell over is started anew
     await openPage(key, signal).catch((error: unknown) => signal.aborted || console.error(error));
     if (!isThere()) break;
     tellThatItIsGone(meetingId);
     await wait(AGAIN_AFTER_MS, undefined, { ref: false });
-    // oxlint-enable no-await-in-loop
   }
 }
 

@@ -2,7 +2,7 @@
 import { LISTEN_RATE, type listenSettings } from '#shared/vocabulary/listening.ts';
 
 /** 20 ms */
-export const WINDOW_SAMPLES = LISTEN_RATE / 50;
+const WINDOW_SAMPLES = LISTEN_RATE / 50;
 const WINDOW_MS = 20;
 /** Whoever talks on for too long is cut between two words, somewhere in the last third. */
 const CUT_WITHIN = 2 / 3;
