@@ -164,6 +164,12 @@ test('for a device that cannot listen the server does', async ({ team, server, b
   await expect(ben.getByText(LISTENS, { exact: true })).toBeVisible({ timeout: 40_000 });
   await talk(ben, 5, 2);
   await talk(ann, 20, 1);
+  // The server stops, and with it whoever listened. Everybody reads so until it listens again by itself.
+  await own.kill();
+  await own.start();
+  await expect(ben.getByText(NOTHING_HEARD)).toBeVisible({ timeout: 40_000 });
+  await expect(ben.getByText(NOTHING_HEARD)).toBeHidden({ timeout: 60_000 });
+  await talk(ben, 7, 1);
   await press(ann, 'Sibbo · notes');
   await press(ann, 'Pause Sibbo');
   await expect(ben.getByText(NOTHING_HEARD)).toBeVisible();
@@ -182,5 +188,6 @@ test('for a device that cannot listen the server does', async ({ team, server, b
     ['Ben Ray', toneName(5)],
     ['Ben Ray', toneName(6)],
     ['Ann Lee', toneName(20)],
+    ['Ben Ray', toneName(7)],
   ]);
 });
