@@ -110,8 +110,9 @@ export function createBrowserMeetingRecorder(meetingId: string): MeetingRecorder
       count += 1;
       if (count >= PIECE_SECONDS && current === one) startPiece(() => machine.stop());
     };
-    /** Either the page was busy, or the device slept: then nothing since the last sound was meant to be recorded. */
+    /** Seconds of which there is no sound. */
     const missing = () => (Date.now() - begun) / A_SECOND - count - late.length;
+    /** Either the page was busy, or the device slept: then nothing since the last sound was meant to be recorded. */
     const decide = async () => {
       const isJump = missing() > MOST_MISSING_S && missing() - jump() / A_SECOND <= MOST_MISSING_S;
       if (isJump && !(await hasSlept())) followClock();
