@@ -164,6 +164,20 @@ test('for a device that cannot listen the server does', async ({ team, server, b
   await expect(ben.getByText(LISTENS, { exact: true })).toBeVisible({ timeout: 40_000 });
   await talk(ben, 5, 2);
   await talk(ann, 20, 1);
+  const heard = async () => {
+    const { meetings } = (await (await ann.request.get('/api/v1/sibbo/meetings')).json()) as {
+      meetings: MeetingListRow[];
+    };
+    const path = `/api/v1/sibbo/meetings/${meetings[0]?.meeting.id}/transcript`;
+    const { lines } = (await (await ann.request.get(path)).json()) as TranscriptView;
+    return lines.map(({ who, text }) => [who.name, text]);
+  };
+  const said = [
+    ['Ben Ray', toneName(5)],
+    ['Ben Ray', toneName(6)],
+    ['Ann Lee', toneName(20)],
+  ];
+  await expect.poll(heard, { timeout: 30_000 }).toEqual(said);
   // The server stops, and with it whoever listened. Everybody reads so until it listens again by itself.
   await own.kill();
   await own.start();
@@ -176,18 +190,5 @@ test('for a device that cannot listen the server does', async ({ team, server, b
   await press(ann, 'Remove Sibbo');
   await ann.getByRole('button', { name: 'Remove', exact: true }).click();
   await expect(ben.getByText(NOTHING_HEARD)).toBeHidden();
-  const heard = async () => {
-    const { meetings } = (await (await ann.request.get('/api/v1/sibbo/meetings')).json()) as {
-      meetings: MeetingListRow[];
-    };
-    const path = `/api/v1/sibbo/meetings/${meetings[0]?.meeting.id}/transcript`;
-    const { lines } = (await (await ann.request.get(path)).json()) as TranscriptView;
-    return lines.map(({ who, text }) => [who.name, text]);
-  };
-  await expect.poll(heard).toEqual([
-    ['Ben Ray', toneName(5)],
-    ['Ben Ray', toneName(6)],
-    ['Ann Lee', toneName(20)],
-    ['Ben Ray', toneName(7)],
-  ]);
+  await expect.poll(heard).toEqual([...said, ['Ben Ray', toneName(7)]]);
 });
