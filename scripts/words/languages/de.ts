@@ -113,6 +113,7 @@ export const rules: LanguageRules = {
     Windows Word Workspace xx Zapier Zoho ZIP zip ZIP-Datei Zoom zurückscrollen zurückzuschreiben äh
   `,
   settled: {
+    'Save draft|new email': 'Speichern',
     ' · muted': ' · stummgeschaltet',
     ', ': ', ',
     '“{text}”': '„{text}“',
