@@ -327,7 +327,10 @@ export const ticketTables = {
   insert into sqlite_stat1 (tbl, idx, stat) values    -- of so many rows, as many have the same first column, first two columns, …
     ('tickets', 'sqlite_autoindex_tickets_2', '1000000 100000 1'),
     ('tickets', 'inbox', '1000000 100000 100 10 10 10 10 noskipscan'),
-    ('tickets', 'allTickets', '1000000 100000 100 10 10 10 10 noskipscan');
+    ('tickets', 'allTickets', '1000000 100000 100 10 10 10 10 noskipscan'),
+    ('tickets', 'ticketsOfSender', '1000000 100000 10'),
+    ('tickets', 'ticketsOfCustomer', '1000000 100000 10 1'),
+    ('tickets', 'ticketsOfDomain', '1000000 100000 100');
   analyze sqlite_schema;                     -- reads it`,
 
   // Without row ids, looking up one draft compares it with others whole, their texts included: twenty times as long. Of drafts from the

@@ -6,8 +6,8 @@ import { newestMessage, wroteAfter } from '../messages/messages.ts';
 import { waitingDrafts } from '../replies/drafts.ts';
 import { replyAddresses } from '../replies/reply-addresses.ts';
 import { wasChosen } from '../sorting/sorting.ts';
-import { setCategory, setPriority } from '../ticket/edits.ts';
 import { MESSAGE_ROWS } from '../tables.ts';
+import { setCategory, setPriority } from '../ticket/edits.ts';
 import { recordTicketEvent } from '../ticket/events.ts';
 import { visibleTickets } from './access.ts';
 
