@@ -107,6 +107,8 @@ export default defineConfig({
     'typescript/restrict-template-expressions': 'off',
     // Replies tell in a field of this name what their ticket becomes. It is a text, so awaiting them does no harm.
     'unicorn/no-thenable': 'off',
+    // What is awaited in a loop here has to come one after the other.
+    'no-await-in-loop': 'off',
     // Matters of taste that cost more attention than they save.
     'no-shadow': 'off',
     'oxc/no-map-spread': 'off',
@@ -116,10 +118,9 @@ export default defineConfig({
   },
   overrides: [
     // Playwright hands a fixture on with a function named `use`, and reads what it needs from the pattern.
-    // What a person does comes one after the other.
     {
       files: ['tests/**', 'scripts/help-pictures/**'],
-      rules: { 'react/rules-of-hooks': 'off', 'no-empty-pattern': 'off', 'no-await-in-loop': 'off' },
+      rules: { 'react/rules-of-hooks': 'off', 'no-empty-pattern': 'off' },
     },
     {
       files: ['packages/**'],

@@ -72,7 +72,6 @@ await connect('Quick', await appThatTakes(0, () => quickHears()), {
 const { data: tickets } = await ask<{ data: TicketListItem[] }>('GET', `/tickets?view=all&limit=${AT_ONCE}`);
 const ids = tickets.map(({ id }) => id);
 for (let told = 0, high = true; told < EVENTS; told += ids.length, high = !high) {
-  // oxlint-disable-next-line no-await-in-loop -- one change after the other
   await ask('POST', '/tickets/bulk', { ids, action: 'priority', priority: high ? 'high' : 'low' });
 }
 
@@ -83,7 +82,6 @@ for (let round = 0; round < ROUNDS; round += 1) {
     quickHears = resolve;
   });
   const start = performance.now();
-  // oxlint-disable no-await-in-loop -- as people do
   const text = `Message ${round}`;
   await ask('POST', `/chat/conversations/${channel.id}/messages`, { text, clientKey: randomUUID() });
   await hearing;
@@ -92,7 +90,6 @@ for (let round = 0; round < ROUNDS; round += 1) {
   await ask('GET', '/tickets');
   inbox.push(performance.now() - asked);
   await pause(APART_MS);
-  // oxlint-enable no-await-in-loop
 }
 
 const most = (times: number[]) => times.toSorted((a, b) => a - b)[Math.ceil(times.length * 0.95) - 1] ?? 0;

@@ -53,7 +53,7 @@ async function measure(name: string, request: () => Promise<unknown>, rounds = R
   const times: number[] = [];
   for (let round = 0; round < rounds; round += 1) {
     const start = performance.now();
-    // oxlint-disable-next-line no-await-in-loop -- one after the other, or they would wait for each other
+    // One after the other, or they would wait for each other.
     await request();
     times.push(performance.now() - start);
   }
@@ -66,7 +66,6 @@ console.log('Asks, by rules: half of the answers within … ms, 19 of 20 within 
 let server = await startServer(data);
 await ask(server.address, 'PUT', '/ketto-ai/consent', { agree: true });
 for (const instruction of ASKS) {
-  // oxlint-disable-next-line no-await-in-loop
   await measure(instruction, () =>
     ask<QimoAskAnswer>(server.address, 'POST', '/ketto-ai/ask', { instruction }),
   );
@@ -87,7 +86,6 @@ const batches = await Promise.all(
 const waiting = batches.flatMap(({ items }) => items.filter(({ state }) => state === 'waiting')).length;
 console.log(`\nThe inbox, while ${waiting} drafts wait for a slow engine:`);
 for (const path of ['/tickets', '/tickets/counts', `/tickets/${ids[0]}`]) {
-  // oxlint-disable-next-line no-await-in-loop
   await measure(path, () => ask(server.address, 'GET', path), 200);
 }
 

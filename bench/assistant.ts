@@ -4,6 +4,7 @@
  * engine that needs 30 s, 19 of 20 answers of the inbox come within 50 ms. The same holds for "Your week with Sibbo" among 100,000
  * cards, of which somebody has pressed 500 in that week.
  */
+
 import { randomUUID } from 'node:crypto';
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
@@ -13,6 +14,7 @@ import { domains } from '#server/domains/index.ts';
 import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
 import type { SibboAnswer } from '#shared/records/sibbo.ts';
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { seedBusyCompany, signInAs } from '../tests/support/busy-company.ts';
 import { startServer } from '../tests/support/server.ts';
 
@@ -49,7 +51,7 @@ function addActions(count: number): void {
     for (let place = 0; place < count; place += 1) {
       const isThisWeek = place < 500;
       const who = place % 2 === 0 || isThisWeek ? busy : (people[place % people.length] ?? busy);
-      const at = isThisWeek ? now() : fromNow(-(8 + (place % 80)) * 86_400_000);
+      const at = isThisWeek ? now() : fromNow(-(8 + (place % 80)) * DAY_MS);
       const isEmail = place % 5 === 0;
       insert('sibboActions', {
         id: randomUUID(),
@@ -92,7 +94,7 @@ async function measure(name: string, request: () => Promise<unknown>, rounds = R
   const times: number[] = [];
   for (let round = 0; round < rounds; round += 1) {
     const start = performance.now();
-    // oxlint-disable-next-line no-await-in-loop -- one after the other, or they would wait for each other
+    // One after the other, or they would wait for each other.
     await request();
     times.push(performance.now() - start);
   }
@@ -130,7 +132,6 @@ for (const lookup of new Set(LOOKUPS.flat())) {
   engine.teach('sibbo', ({ rounds }: AgentEngineInput) =>
     rounds.length === 0 ? { kind: 'lookup', lookups: [lookup] } : { kind: 'answer', text: 'That is all.' },
   );
-  // oxlint-disable-next-line no-await-in-loop
   await measure(`  with one: ${lookup.tool} ${JSON.stringify(lookup.args)}`, () =>
     ask<SibboAnswer>('/sibbo/agent/chat', { ask: 'chat', words: 'What is new?' }),
   );
@@ -149,7 +150,6 @@ const answers = Array.from({ length: WAITING }, (_, place) =>
 );
 console.log(`\nThe inbox, while ${WAITING} people wait for an engine that needs 30 s:`);
 for (const path of ['/tickets', '/tickets/counts', `/tickets/${ticketId}`]) {
-  // oxlint-disable-next-line no-await-in-loop
   await measure(path, () => ask(path), 200);
 }
 

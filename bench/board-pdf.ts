@@ -49,7 +49,6 @@ async function drawnByServer(): Promise<{ ms: number; delay: number }> {
 
 const byServer = [];
 for (let run = 0; run < RUNS; run += 1) {
-  // oxlint-disable-next-line no-await-in-loop -- one run after the other
   byServer.push(await drawnByServer());
 }
 closeDatabase();
@@ -81,7 +80,6 @@ async function longestTask(page: Page, work: () => Promise<unknown>): Promise<nu
 
 const inApp: number[] = [];
 for (let run = 0; run < RUNS; run += 1) {
-  // oxlint-disable-next-line no-await-in-loop -- as above
   const longest = await longestTask(page, async () => {
     const download = page.waitForEvent('download', { timeout: 120_000 });
     await page.getByRole('button', { name: 'Export PDF' }).click();
@@ -95,7 +93,6 @@ const accounts = Array.from({ length: ROWS }, (_, n) => [`Account ${n}`, n * 10,
 writeFileSync(file, workbook('Year', [['Account', 'Plan', 'Actual', 'Days'], ...accounts]));
 const previews: number[] = [];
 for (let run = 0; run < RUNS; run += 1) {
-  /* oxlint-disable no-await-in-loop -- as above */
   await page.getByRole('button', { name: 'Numbers', exact: true }).click();
   const chooser = page.waitForEvent('filechooser');
   await page.getByRole('button', { name: 'Choose a file' }).click();
@@ -105,7 +102,6 @@ for (let run = 0; run < RUNS; run += 1) {
   await page.getByRole('img', { name: 'Preview of the card' }).waitFor();
   previews.push(performance.now() - start);
   await page.keyboard.press('Escape');
-  /* oxlint-enable no-await-in-loop */
 }
 await browser.close();
 await server.stop();

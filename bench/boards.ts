@@ -1,4 +1,3 @@
-/* oxlint-disable no-await-in-loop -- wheel and pen turn and draw in time */
 /**
  * How a board feels on a computer without a graphics card. With 10,000 things on it, the view moves at 55 frames a
  * second, for less than 30 ms of processor time each (of all the browser's processes). While twenty others draw among

@@ -1,4 +1,3 @@
-/* oxlint-disable no-await-in-loop -- people come and talk one after the other */
 /**
  * What a call from page to page costs. Whoever presses "Accept" hears the other within a second. With six cameras on, each
  * page takes less than 0.6 of a processor. While 50 people join within ten seconds, the server keeps nobody waiting for more

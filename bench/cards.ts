@@ -132,7 +132,7 @@ for (const query of ['tab=all', 'tab=all&state=open&type=budget', 'tab=mine', 't
   const times: number[] = [];
   for (let round = 0; round < PAGES_READ; round += 1) {
     const start = performance.now();
-    // oxlint-disable-next-line no-await-in-loop -- one after the other, or they would wait for each other
+    // One after the other, or they would wait for each other.
     await ask(first, 'GET', `/approvals?${query}`);
     times.push(performance.now() - start);
   }

@@ -1,4 +1,3 @@
-/* oxlint-disable no-await-in-loop -- what is measured at the same time slows each other */
 /**
  * How team chat feels. With the processor slowed four times, another conversation is on the screen within 100 ms of the
  * click. A channel of 5,000 messages scrolls without a frame over 50 ms. One's own message shows within a frame, and at a

@@ -75,12 +75,11 @@ for (const q of SEARCHES) {
   let found = 0;
   for (let round = 0; round < WARMING_UP + ROUNDS; round += 1) {
     const start = performance.now();
-    // oxlint-disable-next-line no-await-in-loop -- one after the other, or they would wait for each other
+    // One after the other, or they would wait for each other.
     const answer = await fetch(
       `${server.address}/api/v1/search?${new URLSearchParams({ q, conversation: id })}`,
       { headers: { authorization: `Bearer ${ann.token}` } },
     );
-    // oxlint-disable-next-line no-await-in-loop
     found = ((await answer.json()) as { messages: unknown[] }).messages.length;
     if (round >= WARMING_UP) times.push(performance.now() - start);
   }

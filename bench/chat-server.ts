@@ -94,7 +94,7 @@ async function timePages(conversationId: string, length: number): Promise<void> 
     const times: number[] = [];
     for (let round = 0; round < PAGES_READ; round += 1) {
       const start = performance.now();
-      // oxlint-disable-next-line no-await-in-loop -- one after the other, or they would wait for each other
+      // One after the other, or they would wait for each other.
       await ask(first, 'GET', `/chat/conversations/${conversationId}/messages?limit=50${from}`);
       times.push(performance.now() - start);
     }
@@ -157,7 +157,6 @@ async function type(person: TestPerson, conversationId: string): Promise<void> {
 
 const channels = LENGTHS.map((length) => ({ length, id: fillChannel(length) }));
 closeDatabase();
-// oxlint-disable-next-line no-await-in-loop
 for (const { id, length } of channels) await timePages(id, length);
 
 const id = channels[0]?.id ?? '';
@@ -168,7 +167,6 @@ await sinceLast();
 for (let sent = 0; sent < (SECONDS * 1000) / MESSAGE_GAP_MS; sent += 1) {
   const writer = people[sent % PEOPLE] ?? first;
   const message = { text: String(performance.now()), clientKey: randomUUID() };
-  // oxlint-disable-next-line no-await-in-loop
   await Promise.all([
     pause(MESSAGE_GAP_MS),
     ask(writer, 'POST', `/chat/conversations/${id}/messages`, message),
@@ -191,7 +189,6 @@ await pause(TYPING_GAP_MS);
 await sinceLast();
 for (const person of people.slice(0, REACTIONS)) {
   reactedAt.push(performance.now());
-  // oxlint-disable-next-line no-await-in-loop
   await Promise.all([
     pause(REACTION_GAP_MS),
     ask(person, 'POST', `/chat/messages/${last}/reactions`, { reaction: 'thumbs_up' }),

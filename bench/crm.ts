@@ -1,4 +1,3 @@
-/* oxlint-disable no-await-in-loop -- what is measured at the same time slows each other */
 /**
  * What a CRM that never answers costs: ten people open 300 of 20,000 tickets, each page asking for the customer's card too. A
  * ticket comes as fast as without a CRM.

@@ -131,7 +131,7 @@ async function withProgram<Result>(
 const best = { browser: Number.POSITIVE_INFINITY, desktop: Number.POSITIVE_INFINITY };
 for (let round = 0; round < STARTS; round += 1) {
   for (const name of ['browser', 'desktop'] as const) {
-    // oxlint-disable-next-line no-await-in-loop -- one after the other, or they would wait for each other
+    // One after the other, or they would wait for each other.
     best[name] = Math.min(best[name], await withProgram(name, ({ took }) => took));
   }
 }

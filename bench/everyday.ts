@@ -1,4 +1,3 @@
-/* oxlint-disable no-await-in-loop -- what is measured at the same time slows each other */
 /**
  * What people do all day, with the processor slowed four times, 20,000 tickets, 200 channels and 1,000 messages loaded: a
  * letter shows within 25 ms of its key, another conversation within 100 ms, the inbox's first tickets within a second of

@@ -145,12 +145,10 @@ const germanLoads: Load[] = [];
 const choices: number[] = [];
 // One after the other, or they would slow each other; in turn, or the last ones had a warmer server.
 for (let run = 0; run < RUNS; run += 1) {
-  // oxlint-disable no-await-in-loop
   await speak('en');
   loads.push(await openApp(browser, server.address, token));
   choices.push(await chooseGerman(browser, server.address, token));
   germanLoads.push(await openApp(browser, server.address, token));
-  // oxlint-enable no-await-in-loop
 }
 await browser.close();
 await server.stop();

@@ -1,4 +1,3 @@
-/* oxlint-disable no-await-in-loop -- what is measured at the same time slows each other */
 /**
  * People who follow a presentation. On a slow phone whose room shares a line of 1.6 Mbit/s they can type the code within 2 s,
  * and see a deck of 0.2 MB within 3 s of "Join". With the processor slowed four times another slide is there within 150 ms.

@@ -149,10 +149,9 @@ async function inbox(): Promise<number[]> {
   const times: number[] = [];
   for (let round = 0; round < 200; round += 1) {
     const start = performance.now();
-    // oxlint-disable-next-line no-await-in-loop -- one after the other, or they would wait for each other
+    // One after the other, or they would wait for each other.
     await (await fetch(`${server.address}/api/v1/tickets?view=all`, { headers })).text();
     if (round >= 20) times.push(performance.now() - start);
-    // oxlint-disable-next-line no-await-in-loop -- people look, and then press again
     await new Promise((resolve) => setTimeout(resolve, 50));
   }
   return times;

@@ -1,4 +1,3 @@
-/* oxlint-disable no-await-in-loop -- what is measured at the same time slows each other */
 /**
  * Games in a conversation. A move shows at the other player within 150 ms. While 100 people watch two games with a move a
  * second each, the server's event loop keeps others waiting for 20 ms at most (99 of 100 times). With the processor slowed

@@ -1,4 +1,3 @@
-/* oxlint-disable no-await-in-loop -- people and pens move in time */
 /**
  * Games for a whole conversation. While 50 people in one game ask every second and answer every three, the server's event
  * loop keeps others waiting for 20 ms at most (99 of 100 times), and they have 19 of 20 answers within 50 ms. With the

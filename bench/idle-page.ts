@@ -51,11 +51,8 @@ async function share(): Promise<number> {
 }
 let least = Number.POSITIVE_INFINITY;
 for (let run = 0; run < RUNS; run += 1) {
-  // oxlint-disable-next-line no-await-in-loop -- one after the other
   await page.goto('/app');
-  // oxlint-disable-next-line no-await-in-loop
   await page.getByRole('button', { name: 'Sibbo', exact: true }).waitFor();
-  // oxlint-disable-next-line no-await-in-loop
   least = Math.min(least, await share());
 }
 console.log(`${least.toFixed(1)} % of a core for a page that nobody touches (at most ${MOST} %)`);

@@ -69,7 +69,6 @@ async function timesToPick(): Promise<number[]> {
       // Styles and places too.
       document.body.getBoundingClientRect();
       found.push(performance.now() - start);
-      // oxlint-disable-next-line no-await-in-loop
       await new Promise(requestAnimationFrame);
     }
     return found;
@@ -110,7 +109,7 @@ async function requestsForManyChanges(): Promise<string[]> {
 }
 
 const times: number[] = [];
-// oxlint-disable-next-line no-await-in-loop -- they would slow each other
+// They would slow each other.
 for (let run = 0; run < RUNS; run += 1) times.push(await timeToOpen());
 console.log(`${Math.min(...times).toFixed(0)} ms from the click to the first tickets (at most 300 ms)`);
 console.log(`${Math.min(...(await timesToPick())).toFixed(1)} ms to pick one of 100 rows (at most 16 ms)`);

@@ -1,4 +1,3 @@
-/* oxlint-disable no-await-in-loop -- people come and type one after the other */
 /**
  * The first minutes of a workshop. A visitor's phone is slow (the processor four times slower, 1.6 Mbit/s): they can type
  * the code within 2 s, and see a board of 300 things 3 s after "Join". A letter in a note is on the screen with the next

@@ -87,7 +87,6 @@ async function attempt<Body>(sending: Sending, by: TestPerson = ann): Promise<An
 
 async function insist<Body>(sending: Sending): Promise<Answer<Body>> {
   for (;;) {
-    // oxlint-disable-next-line no-await-in-loop -- one attempt after the other
     const answer = await attempt<Body>(sending);
     if (answer) return answer;
   }
@@ -116,7 +115,7 @@ async function schedule(): Promise<void> {
   const path = `/chat/conversations/${channel}/scheduled`;
   for (let status = 422; status === 422; ) {
     const sendAt = new Date(Date.now() + 1000 + Math.random() * 3000).toISOString();
-    // oxlint-disable-next-line no-await-in-loop -- a time that has passed meanwhile is chosen anew
+    // A time that has passed meanwhile is chosen anew.
     const answer = await attempt<ScheduledMessage>({
       method: 'POST',
       path,
@@ -124,7 +123,6 @@ async function schedule(): Promise<void> {
     });
     // Some lose their patience and send it now.
     if (!answer && chance(0.5)) {
-      // oxlint-disable-next-line no-await-in-loop
       await say(text, { draftKey });
       return;
     }
@@ -142,7 +140,6 @@ async function answerCustomer(): Promise<void> {
   let text = `Answer ${number}.`;
   for (;;) {
     const body = { kind: 'reply', text, then: 'waiting', clientKey, insteadOf };
-    // oxlint-disable-next-line no-await-in-loop -- one attempt after the other
     const answer = await attempt<Ticket>({ method: 'POST', path: `${path}/messages`, body });
     if (!answer && chance(0.5)) {
       insteadOf.push(clientKey);
@@ -158,7 +155,6 @@ async function answerCustomer(): Promise<void> {
     }
     const hold = answer.body.holds.find((one) => one.text === text);
     if (!hold || chance(0.8)) return;
-    // oxlint-disable-next-line no-await-in-loop
     const undone = await insist({ method: 'POST', path: `${path}/holds/${hold.id}/undo` });
     if (undone.status === 200) answers[number] = 0;
     return;
@@ -184,9 +180,7 @@ async function sendFile(): Promise<void> {
   await say(`File ${sent.length}`, { fileIds: [id] });
   sent.push({ id, sha256: hashOf(content) });
   for (let { pieces } = first; pieces * UPLOAD_PIECE_BYTES < content.length; ) {
-    // oxlint-disable-next-line no-await-in-loop -- piece by piece
     await attempt(put(pieces, 'PUT', `${path}/pieces/${pieces}`));
-    // oxlint-disable-next-line no-await-in-loop
     ({ pieces } = (await insist<FileArrival>({ method: 'GET', path })).body);
   }
   await insist({ method: 'POST', path: `${path}/finish` });
@@ -194,9 +188,7 @@ async function sendFile(): Promise<void> {
 
 async function goOn(work: () => Promise<void>): Promise<void> {
   while (!end.signal.aborted) {
-    // oxlint-disable-next-line no-await-in-loop -- one thing after the other
     await work();
-    // oxlint-disable-next-line no-await-in-loop
     await pause(Math.random() * 100);
   }
 }
@@ -207,7 +199,6 @@ const working = Array.from({ length: AT_ONCE }, (_, number) => [
   goOn(sendFile),
 ]).flat();
 
-/* oxlint-disable no-await-in-loop -- one life after the other */
 for (let kill = 0; kill < KILLS; kill += 1) {
   await pause(SHORTEST_LIFE_MS + Math.random() * (LONGEST_LIFE_MS - SHORTEST_LIFE_MS));
   await server.kill();

@@ -68,10 +68,8 @@ const removing: number[] = [];
 const handing: number[] = [];
 let given = '';
 for (const [round, { membershipId }] of leavers.entries()) {
-  // oxlint-disable-next-line no-await-in-loop -- one after the other
   removing.push((await ask('DELETE', `/organization/members/${membershipId}`)).ms);
   const toMembershipId = successors[round]?.membershipId;
-  // oxlint-disable-next-line no-await-in-loop
   const answer = await ask('POST', `/team/former/${membershipId}/handover`, { toMembershipId });
   handing.push(answer.ms);
   given = answer.text;

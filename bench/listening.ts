@@ -1,4 +1,3 @@
-/* oxlint-disable no-await-in-loop -- one after the other */
 /**
  * What it costs to let Sibbo listen. Listening to eight people who all talk takes the host's page less than 0.05 of a processor, and
  * after twenty times nothing of it is left there. With 50 people in a call and 500 notes, the server keeps nobody waiting for more than

@@ -1,4 +1,3 @@
-/* oxlint-disable no-await-in-loop -- each is measured by itself */
 /**
  * The chat on websites. A website carries less than 3 kB for it, asks once besides the script, holds no frame before the
  * first press, and works less than 20 ms with the processor slowed four times. The visitor's page has less than 90 kB. An

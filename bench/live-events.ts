@@ -59,7 +59,7 @@ async function sendOne(token: string): Promise<number> {
 await Promise.all(people.map(({ token }) => openPage(token)));
 const times: number[] = [];
 const sender = people[0]?.token ?? '';
-// oxlint-disable-next-line no-await-in-loop -- one after the other, or they would wait for each other
+// One after the other, or they would wait for each other.
 for (let round = 0; round < ROUNDS; round += 1) times.push(await sendOne(sender));
 times.sort((a, b) => a - b);
 const at = (share: number) => `${times[Math.floor((times.length - 1) * share)]?.toFixed(1)} ms`;

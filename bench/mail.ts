@@ -90,7 +90,6 @@ async function timeToShow(html: string): Promise<number> {
 }
 const inMs = (time: number) => `${time.toFixed(0).padStart(4)} ms`;
 
-// oxlint-disable no-await-in-loop -- one after the other
 console.log('\nShowing 200,000 characters, the first time and at best:');
 for (const name of ['newsletter', 'letter'] as const) {
   const html = cleanHtml(mails[name](200_000))?.html ?? '';

@@ -1,4 +1,3 @@
-/* oxlint-disable no-await-in-loop -- what is measured at the same time slows each other */
 /**
  * Meetings in a room. In one of them browser and server are killed 20 times in turn: at most a second is missing each time, and nothing
  * is there twice. While 20 are recorded at once, the server's event loop answers within 20 ms (99 of 100 times). With the

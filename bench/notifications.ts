@@ -68,9 +68,8 @@ for (let round = 0; round < CARDS; round += 1) {
     tellOfCard = resolve;
   });
   const start = performance.now();
-  // oxlint-disable-next-line no-await-in-loop -- one after the other, or they would wait for each other
+  // One after the other, or they would wait for each other.
   const [id] = await Promise.all([came, say(direct, `Message ${round}`)]);
-  // oxlint-disable-next-line no-await-in-loop
   await ask(reader, 'GET', `/v1/notifications/${id}/popup`);
   times.push(performance.now() - start);
 }
@@ -88,7 +87,6 @@ const browsers = await Promise.all(
 await setTimeout(500);
 await sinceLast();
 for (let message = 0; message < MESSAGES; message += 1) {
-  // oxlint-disable-next-line no-await-in-loop
   await Promise.all([say(channel, `Message ${message}`), setTimeout(APART_MS)]);
 }
 const { delay } = await sinceLast();

@@ -77,26 +77,20 @@ async function ask<Body>(method: string, path: string, json?: object): Promise<B
 }
 async function until(isSo: (older: OlderMail) => boolean): Promise<OlderMail> {
   for (;;) {
-    // oxlint-disable-next-line no-await-in-loop
     const { data } = await ask<{ data: Mailbox[] }>('GET', '/mailboxes');
     const older = data.find(({ id }) => id === mailbox)?.older;
     if (older && isSo(older)) return older;
-    // oxlint-disable-next-line no-await-in-loop
     await pause(500);
   }
 }
 
 // The first time, the mail server has to look into each of them.
 for (const round of ['for the first time', 'once more']) {
-  // oxlint-disable-next-line no-await-in-loop -- one after the other
   await sinceLast();
   const start = performance.now();
-  // oxlint-disable-next-line no-await-in-loop
   await ask('POST', `/mailboxes/${mailbox}/older/measure`);
-  // oxlint-disable-next-line no-await-in-loop
   const { count } = await until(({ measuring, count }) => !measuring && count !== null);
   tell(performance.now() - start, `to count ${count} e-mails ${round}`);
-  // oxlint-disable-next-line no-await-in-loop
   const { delay } = await sinceLast();
   tell(delay.most, 'that others waited meanwhile, 99 of 100 times (at most 20 ms)');
   tell(delay.longest, 'at most');
@@ -108,10 +102,8 @@ const times: number[] = [];
 for (const end = performance.now() + BRINGING_MS; performance.now() < end; ) {
   for (const path of PATHS) {
     const start = performance.now();
-    // oxlint-disable-next-line no-await-in-loop -- one person, who looks around
     await ask('GET', path);
     times.push(performance.now() - start);
-    // oxlint-disable-next-line no-await-in-loop
     await pause(20);
   }
 }

@@ -61,7 +61,6 @@ const browser = await chromium.launch({
 });
 const starts: number[] = [];
 for (let start = 0; start < STARTS; start += 1) {
-  // oxlint-disable no-await-in-loop -- they would slow each other
   const { page, context } = await openPhone(browser, { platform: 'android', address: server.address, token });
   await context.unrouteAll();
   const devTools = await context.newCDPSession(page);
@@ -70,7 +69,6 @@ for (let start = 0; start < STARTS; start += 1) {
   await page.goto('https://localhost/app/inbox');
   starts.push(await whenMarked(page, 'inbox'));
   await context.close();
-  // oxlint-enable no-await-in-loop
 }
 await browser.close();
 pages.close();
@@ -84,7 +82,6 @@ const ask = (token: string, method: string, path: string, body: object) =>
   });
 for (const person of people) {
   const device = { platform: 'ios', token: person.membershipId, appVersion: '1.4.0 (41)' };
-  // oxlint-disable-next-line no-await-in-loop -- before anything is measured
   await ask(person.token, 'PUT', '/push/devices', device);
 }
 await sinceLast();

@@ -1,4 +1,3 @@
-/* oxlint-disable no-await-in-loop -- what is measured at the same time slows each other */
 /**
  * The presenter's desk. With the processor slowed four times and 300 strokes on the slide, the line follows the pen within one
  * frame, and whoever follows sees it within 150 ms. The grid of 300 slides opens within 300 ms. After 500 changes among 50

@@ -1,4 +1,3 @@
-/* oxlint-disable no-await-in-loop -- what is measured at the same time slows each other */
 /**
  * Showing a file in a call. With the processor slowed four times, the first page of a PDF of 300 pages is there within 1 s, a
  * stroke shows at the others within 100 ms, and zooming shows no frame for longer than 50 ms. While pages are turned before

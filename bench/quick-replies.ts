@@ -88,10 +88,8 @@ await sinceLast();
 for (let sent = 0; sent < MESSAGES; sent += 1) {
   const writer = people[sent % PEOPLE] ?? first;
   const message = { text: `Is the van back in the yard, number ${sent}?`, clientKey: randomUUID() };
-  // oxlint-disable-next-line no-await-in-loop -- as people write
   const { id } = await ask<ChatMessage>(writer, 'POST', `/chat/conversations/${channel}/messages`, message);
   const others = people.filter((person) => person !== writer);
-  // oxlint-disable-next-line no-await-in-loop
   await Promise.all([pause(GAP_MS), ...others.map((person) => hear(person, id))]);
 }
 const { half, most, longest } = (await sinceLast()).delay;

@@ -63,7 +63,6 @@ async function measureAnswers(): Promise<void> {
     const times: number[] = [];
     for (let round = 0; round < ROUNDS; round += 1) {
       const start = performance.now();
-      // oxlint-disable-next-line no-await-in-loop
       await read(scope);
       times.push(performance.now() - start);
     }
@@ -87,7 +86,6 @@ async function watchPages(): Promise<void> {
   for (let number = 0; number < (PAGES * WATCHED_MS) / 60_000; number += 1) {
     // Most of them are start pages, which show what is with their person.
     asked.push(read(number % 4 === 0 ? 'team' : 'mine', tokens[number % tokens.length]));
-    // oxlint-disable-next-line no-await-in-loop
     await setTimeout(60_000 / PAGES);
   }
   await Promise.all(asked);

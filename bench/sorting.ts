@@ -69,7 +69,6 @@ const waits: number[] = [];
 const others = (async () => {
   while (!sharing.signal.aborted) {
     const start = performance.now();
-    // oxlint-disable-next-line no-await-in-loop -- one person, who asks again and again
     await (await ask('GET', '/me/nickname')).text();
     waits.push(performance.now() - start);
   }
@@ -85,9 +84,7 @@ tell('at most', Math.max(...waits));
 const pdfs: number[] = [];
 for (let round = 0; round < 5; round += 1) {
   const begin = performance.now();
-  // oxlint-disable-next-line no-await-in-loop -- one after the other
   const answer = await ask('GET', `/tickets/${ticket?.ticketId}/messages/${ticket?.id}/print.pdf`);
-  // oxlint-disable-next-line no-await-in-loop
   await answer.arrayBuffer();
   if (!answer.ok) throw new Error(`The PDF answered ${answer.status}.`);
   pdfs.push(performance.now() - begin);

@@ -104,7 +104,7 @@ for (const who of [people[0], guest]) {
     const times: number[] = [];
     for (let round = 0; round < ROUNDS; round += 1) {
       const start = performance.now();
-      // oxlint-disable-next-line no-await-in-loop -- one after the other, or they would wait for each other
+      // One after the other, or they would wait for each other.
       await ask(who, 'GET', `/search?${new URLSearchParams({ q })}`);
       if (round > 1) times.push(performance.now() - start);
     }
@@ -136,7 +136,6 @@ await setTimeout(500);
 await sinceLast();
 for (let message = 0; message < NEW_MESSAGES; message += 1) {
   const said = { text: `Message ${message}`, clientKey: randomUUID() };
-  // oxlint-disable-next-line no-await-in-loop
   await Promise.all([ask(writer, 'POST', `/chat/conversations/${all}/messages`, said), setTimeout(APART_MS)]);
 }
 const { delay } = await sinceLast();

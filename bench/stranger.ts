@@ -56,7 +56,6 @@ const done: Record<string, number> = {};
 /** Counts the answers by their status. */
 async function again(what: string, send: (time: number) => Promise<number>): Promise<void> {
   for (let time = 0; !over.signal.aborted; time += 1) {
-    // oxlint-disable-next-line no-await-in-loop -- one after the other
     const key = `${what} (${await send(time)})`;
     done[key] = (done[key] ?? 0) + 1;
   }
@@ -73,10 +72,8 @@ async function timeInbox(): Promise<void> {
   const end = performance.now() + PART_MS;
   while (performance.now() < end) {
     const start = performance.now();
-    // oxlint-disable-next-line no-await-in-loop
     await ask(reader, '/tickets');
     times.push(performance.now() - start);
-    // oxlint-disable-next-line no-await-in-loop
     await pause(50);
   }
   const inOrder = times.toSorted((a, b) => a - b);
@@ -88,7 +85,6 @@ async function timeInbox(): Promise<void> {
 console.log(`The inbox by itself, then while the stranger is there, every ${PART_MS / 1000} seconds:`);
 await timeInbox();
 const sending = [again('bodies', sendBody), again('pictures', sendPicture), again('searches', sendSearch)];
-// oxlint-disable-next-line no-await-in-loop
 for (let part = 0; part < PARTS; part += 1) await timeInbox();
 
 over.abort();

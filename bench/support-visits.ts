@@ -118,7 +118,7 @@ for (const pane of panes) {
   const times: number[] = [];
   for (let round = 0; round < ROUNDS; round += 1) {
     const start = performance.now();
-    // oxlint-disable-next-line no-await-in-loop -- one after the other, or they would wait for each other
+    // One after the other, or they would wait for each other.
     await read(pane);
     times.push(performance.now() - start);
   }
@@ -171,22 +171,16 @@ const times: number[] = [];
 await sinceLast();
 for (let round = 0; round < 5; round += 1) {
   let start = performance.now();
-  // oxlint-disable-next-line no-await-in-loop -- as it happens
   const { id } = await begin();
-  // oxlint-disable-next-line no-await-in-loop
   times.push(await untilAll(`${id} 0`, start));
   start = performance.now();
   for (const { id: itemId } of emails) {
     const path = `/api/v1/support/visits/${id}/show`;
-    // oxlint-disable-next-line no-await-in-loop
     await ask(owner.token, 'POST', path, { kind: 'email', id: itemId });
   }
-  // oxlint-disable-next-line no-await-in-loop
   times.push(await untilAll(`${id} ${emails.length}`, start));
   start = performance.now();
-  // oxlint-disable-next-line no-await-in-loop
   await ask(owner.token, 'POST', `/api/v1/support/visits/${id}/end`);
-  // oxlint-disable-next-line no-await-in-loop
   times.push(await untilAll('nobody', start));
 }
 const { delay } = await sinceLast();

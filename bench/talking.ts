@@ -1,4 +1,3 @@
-/* oxlint-disable no-await-in-loop -- what is measured at the same time slows each other */
 /**
  * What talking costs. While ten people send two minutes of speech at once, the server keeps nobody waiting for more than 20 ms
  * (99 of 100 times). After two minutes of dictation into a text of 20,000 characters, with a word to put right on offer, each

@@ -54,11 +54,10 @@ async function timesOf(path: string, token: string): Promise<number[]> {
   const times: number[] = [];
   for (let round = 0; round < ROUNDS; round += 1) {
     const start = performance.now();
-    // oxlint-disable-next-line no-await-in-loop -- one after the other, or they would wait for each other
+    // One after the other, or they would wait for each other.
     const answer = await fetch(`${server.address}/api/v1${path}`, {
       headers: { authorization: `Bearer ${token}` },
     });
-    // oxlint-disable-next-line no-await-in-loop
     await answer.text();
     if (!answer.ok) throw new Error(`${path} answered ${answer.status}.`);
     times.push(performance.now() - start);
@@ -70,7 +69,6 @@ for (const { name, token } of people) {
   console.log(`\n${name}: half of the answers within … ms, 19 of 20 within … ms`);
   for (const template of PATHS) {
     const path = template.replace(/[A-Z]+/, (key) => ids[key as keyof typeof ids]);
-    // oxlint-disable-next-line no-await-in-loop
     const times = await timesOf(path, token);
     const at = (share: number) => (times[Math.floor((times.length - 1) * share)] ?? 0).toFixed(1).padStart(7);
     console.log(at(0.5), at(0.95), ' ', template);

@@ -1,4 +1,3 @@
-/* oxlint-disable no-await-in-loop -- what is measured at the same time slows each other */
 /**
  * How files feel. With the processor slowed four times, a picture is there within 100 ms of the press, and the first page of
  * a PDF of 300 pages within 1 s. While 500 MB become one ZIP, nothing keeps the page busy for more than 50 ms. While the

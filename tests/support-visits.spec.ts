@@ -64,7 +64,6 @@ test('Halvo Support looks in, sees one message, fixes a ticket, and is sent away
   await expectAccessible(ines);
   await ines.getByRole('button', { name: 'Open visit' }).click();
   for (const { page } of [owner, ben]) {
-    // oxlint-disable-next-line no-await-in-loop
     await expect(page.getByText('Ines from Halvo Support is connected').first()).toBeVisible();
   }
   await expect(owner.page.getByText('Halvo Support has used this code.')).toBeVisible();
@@ -130,7 +129,6 @@ test('Halvo Support looks in, sees one message, fixes a ticket, and is sent away
     'Moved a ticket to Trash',
     'Showed message to Halvo Support',
   ]) {
-    // oxlint-disable-next-line no-await-in-loop
     await expect(record).toContainText(line);
   }
   await ines.context().close();

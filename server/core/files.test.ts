@@ -110,7 +110,7 @@ test('what fails at once leaves nothing either', async () => {
     throw new Error('Broken');
   }
   for (let time = 0; time < 100; time += 1) {
-    // oxlint-disable-next-line no-await-in-loop -- those at the same time would wait for each other
+    // Those at the same time would wait for each other.
     await expect(keep(failing())).rejects.toThrow('Broken');
   }
   expect(onDisk()).toEqual(before);

@@ -14,13 +14,11 @@ export function isNoRoom(error: unknown): boolean {
 export async function onceThereIsRoom<Result>(work: () => Result | Promise<Result>): Promise<Result> {
   for (let isTold = false; ; isTold = true) {
     try {
-      // oxlint-disable-next-line no-await-in-loop -- one attempt after the other
       return await work();
     } catch (error) {
       if (!isNoRoom(error)) throw error;
       if (!isTold) console.error('There is no room left on the disk. This goes on once there is some.');
     }
-    // oxlint-disable-next-line no-await-in-loop
     await setTimeout(RETRY_MS);
   }
 }

@@ -46,7 +46,6 @@ test('addresses in the network of the server are not reached, however they are w
   ];
   for (const name of names) {
     const address = `http://${name}:${server.port}/`;
-    // oxlint-disable-next-line no-await-in-loop
     await expect(postOutside(address, {}, 'x'), name).rejects.toThrow();
     expect(() => needOutside(address), name).toThrow('is inside the network of Halvo Varno');
   }

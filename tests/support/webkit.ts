@@ -96,7 +96,7 @@ export async function openWebKit(address: string, token: string): Promise<Sessio
       pages.close();
       for (const program of ends.toReversed()) {
         program.kill();
-        // oxlint-disable-next-line no-await-in-loop -- the driver before its display
+        // The driver before its display.
         if (program.exitCode === null && program.signalCode === null) await once(program, 'exit');
       }
     },

@@ -3,19 +3,17 @@ import { ApiError } from './api.ts';
 const WAITS_MS = [1000, 4000];
 
 /** Nobody answered, or a proxy did in the server's place. */
-export const wasLost = (error: unknown): boolean =>
+const wasLost = (error: unknown): boolean =>
   error instanceof ApiError && (error.status === 0 || (error.status >= 502 && error.code === 'internal'));
 
 /** Asks again where the answer got lost. Only for what counts once, however often it comes. */
 export async function askAgain<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
   for (const wait of WAITS_MS) {
     try {
-      // oxlint-disable-next-line no-await-in-loop -- one attempt after the other
       return await ask();
     } catch (error) {
       if (!wasLost(error)) throw error;
     }
-    // oxlint-disable-next-line no-await-in-loop
     await new Promise((resolve) => {
       setTimeout(resolve, wait);
     });

@@ -20,7 +20,6 @@ export async function startInLanguage(choice: Language | null): Promise<void> {
 
 async function whenBack(): Promise<void> {
   do {
-    // oxlint-disable-next-line no-await-in-loop -- one wait after the other
     await new Promise<void>((resolve) => {
       const go = () => {
         clearTimeout(timer);

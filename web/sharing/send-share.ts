@@ -61,7 +61,7 @@ async function sendTo(
         ? translate('Sending{where}…', { where })
         : translate('Sending {n} of {total}{where}…', { n, total, where }),
     );
-    // oxlint-disable-next-line no-await-in-loop -- one after the other, as phones have little memory
+    // One after the other, as phones have little memory.
     fileIds.push((await sending.upload(await readShared(file))).id);
   }
   tell(translate('Sending{where}…', { where }));

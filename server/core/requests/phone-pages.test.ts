@@ -20,9 +20,7 @@ test('the pages of the phone app may read answers and their etag, those of other
     },
   };
   for (const phone of ['https://localhost', 'capacitor://localhost']) {
-    // oxlint-disable-next-line no-await-in-loop -- two short ones
     expect(await ask(phone, signedIn)).toEqual([200, phone, 'etag', null]);
-    // oxlint-disable-next-line no-await-in-loop
     expect(await ask(phone, asking)).toEqual([204, phone, 'etag', null]);
   }
   expect(await ask('https://localhost.evil.example', signedIn)).toEqual([200, null, null, null]);

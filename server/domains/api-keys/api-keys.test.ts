@@ -80,10 +80,9 @@ test('a key acts as its maker, where keys may go, as long as they are on the tea
     ['GET', '/me'],
   ];
   for (const [method, path, body] of allowed) {
-    // oxlint-disable-next-line no-await-in-loop -- one after the other: the last ones undo the first
+    // One after the other: the last ones undo the first.
     const { status } = await ask(write, method, path, body);
     expect(status, `${method} ${path}`).toBeOneOf([200, 201, 204]);
-    // oxlint-disable-next-line no-await-in-loop
     if (method !== 'GET') expect((await ask(read, method, path, body)).status, path).toBe(403);
   }
   const elsewhere = server.organization('Another company');
@@ -119,9 +118,7 @@ test('a key goes nowhere else, and not too often', async () => {
   expect(closed.length).toBeGreaterThan(200);
   let key = '';
   for (const [place, { method, path }] of closed.entries()) {
-    // oxlint-disable-next-line no-await-in-loop
     if (place % 300 === 0) key = await keyOf(ann, 'write');
-    // oxlint-disable-next-line no-await-in-loop
     expect((await ask(key, method, path, method === 'GET' ? undefined : {})).status, path).toBe(403);
   }
   const asked = await Promise.all(Array.from({ length: 301 }, () => ask(key, 'GET', '/me')));

@@ -25,7 +25,7 @@ import { SAVED_WORK } from '#shared/vocabulary/sibbo-week.ts';
 import { editedPayload } from './editing.ts';
 import { tellPerson } from './tell-person.ts';
 
-export type ActionRow = {
+type ActionRow = {
   id: string;
   membershipId: string;
   turnId: string | null;
@@ -315,10 +315,8 @@ export async function confirmActions(member: Member, ids: readonly string[]): Pr
   const actions: SibboAction[] = [];
   const chosen = new Set(ids);
   for (const id of chosen) {
-    // oxlint-disable-next-line no-await-in-loop
     await nextTurn();
     try {
-      // oxlint-disable-next-line no-await-in-loop
       actions.push(await confirmAction(member, id));
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;

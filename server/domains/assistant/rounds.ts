@@ -29,7 +29,7 @@ export async function talk({ member, ask, record: asked, only, first }: Talk): P
     const made = rounds.flatMap(({ lookups }) => lookups).length;
     const lookups: AgentLookupDone[] = [];
     for (const [place, lookup] of wanted.entries()) {
-      // oxlint-disable-next-line no-await-in-loop -- one after the other, so that everybody else gets their turn
+      // One after the other, so that everybody else gets their turn.
       lookups.push(await lookUp(member, { ...lookup, id: `look${made + place + 1}` }, only));
     }
     rounds.push({ lookups });
@@ -64,12 +64,10 @@ export async function talk({ member, ask, record: asked, only, first }: Talk): P
   let mayFail = true;
   for (;;) {
     try {
-      // oxlint-disable-next-line no-await-in-loop -- each round needs what the one before it found
       const reply = await ask(agentTask, fitting({ ...record, rounds }, RECORD_BYTES));
       // Perhaps nobody can have the new tickets.
       if (reply.kind === 'answer' && (saysSomething(reply) || record.ask === 'sort')) return answered(reply);
       if (reply.kind === 'answer' || rounds.length === limits.rounds) throw failed();
-      // oxlint-disable-next-line no-await-in-loop
       await lookInto(reply.lookups);
     } catch (error) {
       // An answer that breaks off may come whole the next time.

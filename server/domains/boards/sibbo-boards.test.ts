@@ -73,7 +73,6 @@ test('notes of a board stand for their tickets and tasks, which are ticked off t
     { kind: 'task', done: false, canTick: true },
   ]);
   for (const { itemId } of found) {
-    // oxlint-disable-next-line no-await-in-loop
     const ticked = await ann.ask('POST', `/boards/${boardId}/links/${itemId}`, { done: true });
     expect(ticked.body).toEqual({ done: true });
   }

@@ -38,7 +38,6 @@ test('photos get names from what they are sent with, once the person has allowed
   await ann.ask('PUT', '/ketto-ai/consent', { agree: false });
   expect((await ask(ann)).status).toBe(403);
   for (const who of [ann, ben]) {
-    // oxlint-disable-next-line no-await-in-loop -- two
     await who.ask('PUT', '/ketto-ai/consent', { agree: true });
   }
   const { body } = await ask(ann);

@@ -63,7 +63,7 @@ export const domain: Domain = {
         for (const file of files.toSorted(
           (a, b) => body.fileIds.indexOf(a.id) - body.fileIds.indexOf(b.id),
         )) {
-          // oxlint-disable-next-line no-await-in-loop -- one after the other, or they would take all the memory
+          // One after the other, or they would take all the memory.
           const data = given.get(file.id) ?? (await smallJpeg(file));
           if (data) photos.push({ ref: file.id, name: file.name, mime: 'image/jpeg', data });
         }
@@ -93,7 +93,7 @@ async function smallJpeg(file: StoredFile): Promise<string | undefined> {
   const shown = await pictureOf(file, 'view');
   if (!shown) return undefined;
   for (const side of SIDES) {
-    // oxlint-disable-next-line no-await-in-loop -- most fit at once
+    // Most fit at once.
     const small = await shownPicture(pathOf(shown.id), side);
     if (small?.kind !== 'jpeg') return undefined;
     const data = Buffer.from(small.content).toString('base64');

@@ -24,7 +24,6 @@ test('finds what was said wherever somebody reads, and nowhere else', async () =
     visited: makeConversation([ann, gus], { name: 'visited', private: true }),
   };
   for (const [name, id] of Object.entries(places)) {
-    // oxlint-disable-next-line no-await-in-loop -- in this order
     await say(ann, id, `A boiler in ${name}`);
   }
   const found = async (who: Asking, q = 'boil') =>

@@ -1,4 +1,3 @@
-/* oxlint-disable no-await-in-loop -- what people do comes one after the other */
 import { randomUUID } from 'node:crypto';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { get, run, sql, update, write } from '#server/core/database.ts';

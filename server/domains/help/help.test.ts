@@ -115,7 +115,6 @@ test('a visitor’s key opens their own chat, also with Halvo Support', async ()
   expect((await publicly('DELETE', `${root}/session`, other)).status).toBe(204);
   expect((await publicly('GET', `${root}/session`, other)).status).toBe(404);
   const statuses = [];
-  // oxlint-disable-next-line no-await-in-loop -- they come one after the other
   while (statuses.length < 20) statuses.push((await begin()).status);
   expect(new Set(statuses)).toEqual(new Set([200, 429]));
   // That was one network. Members are not counted.

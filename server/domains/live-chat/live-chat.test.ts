@@ -15,6 +15,7 @@ import type { LiveEvent } from '#shared/records/live-events.ts';
 import type { NotificationItem } from '#shared/records/notifications.ts';
 import type { Ticket, TicketListItem } from '#shared/records/tickets.ts';
 import type { StartVisitorChat } from '#shared/rules/live-chat-visitors.ts';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { loadCountryList } from './countries.ts';
 import { domain } from './index.ts';
 import { notePresence } from './presence.ts';
@@ -130,9 +131,8 @@ test('a puzzle opens one chat: repeated it leads there again, guessed or old one
 
   const unsolved = { ...proof, number: proof.number + 1, signature: 'a'.repeat(64) };
   const late = await vera.solve(widget);
-  passTime(2 * 60 * 60_000);
+  passTime(2 * HOUR_MS);
   for (const proof of [undefined, unsolved, late]) {
-    // oxlint-disable-next-line no-await-in-loop
     expect((await vera.begin(widget, { proof })).body).toMatchObject({
       error: { details: [{ path: 'proof' }] },
     });
@@ -159,7 +159,6 @@ test('a long chat comes in parts, and one without end is over', async () => {
   });
   const read: string[] = [];
   for (let after = messages[0]?.id; after; ) {
-    // oxlint-disable-next-line no-await-in-loop -- each part begins where the last one ends
     const { body } = await vera.ask<PersonChatNews>('GET', `/chat?after=${after}`, undefined, token);
     read.push(...textsOf(body));
     after = body.messages.at(-1)?.id;
@@ -299,7 +298,6 @@ test('saving changes what was sent and nothing else', async () => {
   });
   // The last one would say more in the policy of the chat's page than who may hold it.
   for (const origin of ['javascript:alert(1)', 'https://a.example;sandbox']) {
-    // oxlint-disable-next-line no-await-in-loop
     const wrong = await ann.ask('PUT', '/live-chat', { name: 'Shop', origins: [origin] });
     expect(wrong).toMatchObject({ status: 422, body: { error: { details: [{ path: 'origins' }] } } });
   }

@@ -12,8 +12,9 @@ import { withTemporaryFolder } from '#server/core/files.ts';
 import { dueJob, scheduleIn } from '#server/core/jobs.ts';
 import { note } from '#server/core/no-room.ts';
 import { SAMPLE_RATE, speakersIn, tellsSpeakersApart } from '#server/domains/voice/public/sound.ts';
-import { beginOf, inMs, type KeptPiece, soundOf } from './joined-sound.ts';
+import { beginOf, inMs, soundOf } from './joined-sound.ts';
 import { type MeetingRow, rowOf, tellOfMeeting } from './meetings.ts';
+import type { KeptPiece } from './pieces.ts';
 import { coveredMs, type Span } from './recorded-time.ts';
 import { SOMEBODY } from './somebody.ts';
 import { hasHostsSummary } from './summary/summarizing.ts';
@@ -92,10 +93,8 @@ async function tellApart(meetingId: string): Promise<void> {
     const startOf = new Map<number, number>();
     let length = 0;
     for (const piece of pieces) {
-      // oxlint-disable no-await-in-loop -- one program at a time
       const samples = await soundOf(piece);
       await appendFile(raw, new Uint8Array(samples.buffer, samples.byteOffset, samples.byteLength));
-      // oxlint-enable no-await-in-loop
       startOf.set(piece.seq, inMs(length) - beginOf(piece, samples.length));
       length += samples.length;
     }
@@ -130,7 +129,7 @@ async function shrink(raw: string, to: string, folder: string): Promise<void> {
 }
 
 /** Times in milliseconds, all in one recording. Speakers are numbered in the order in which they first speak. */
-export function labelsFor(
+function labelsFor(
   lines: readonly Line[],
   turns: readonly (Span & { speaker: string })[],
 ): Map<string, number[]> {

@@ -15,6 +15,8 @@ import { isTellingApart } from './speakers.ts';
 import { commandIn } from './spoken-commands.ts';
 import { allWrittenDown, goOnWritingDown } from './writing-down.ts';
 
+// Real programs read and write all this sound.
+vi.setConfig({ testTimeout: 90_000 });
 const server = openTestServer();
 const ann = server.join(server.organization(), 'Ann Lee', 'owner');
 const speech = await startSpeechServer();
@@ -88,9 +90,7 @@ test('each second of a meeting is in the transcript once, wherever its pieces en
   const borders = [0, 9.4, 19.5, 29.35, 39.6, 50];
   for (const [place, to] of borders.slice(1).entries()) {
     const from = borders[place] ?? 0;
-    // oxlint-disable-next-line no-await-in-loop -- one after the other
     await send(3 + place, recorded(from - (OVERLAPS[place] ?? 0), to), to - from, 50 - to);
-    // oxlint-disable-next-line no-await-in-loop
     await allWrittenDown();
   }
   expect(said().length).toBeGreaterThan(30);

@@ -171,7 +171,6 @@ test('cards and pushes keep to what the person chose; urgent messages come throu
   await choose(ann, { pushOff: [] });
   await say(ben, direct, 'This does');
   const heard: string[] = [];
-  // oxlint-disable-next-line no-await-in-loop -- one event after the other
   while (heard.at(-1) !== 'popup') heard.push((await next()).type);
   expect(heard.filter((type) => type === 'message')).toHaveLength(2);
 });

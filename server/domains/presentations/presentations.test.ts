@@ -1,4 +1,3 @@
-/* oxlint-disable no-await-in-loop -- what people do comes one after the other */
 import { randomUUID } from 'node:crypto';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { jobs } from '#server/core/jobs.ts';

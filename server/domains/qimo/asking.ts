@@ -87,7 +87,6 @@ async function post(body: string): Promise<string> {
   const headers = { 'content-type': 'application/json', ...(key && { authorization: `Bearer ${key}` }) };
   const signal = AbortSignal.timeout(PATIENCE_MS);
   for (let tries = 1; ; tries += 1) {
-    // oxlint-disable-next-line no-await-in-loop -- one attempt after the other
     const { response, text } = await postOnce(`${url}/v1/chat/completions`, {
       method: 'POST',
       headers,
@@ -103,7 +102,6 @@ async function post(body: string): Promise<string> {
     if (!isBusy || tries === MOST_TRIES) throw new Away(told);
     const rest = Number(response.headers.get('retry-after') ?? 2 ** (tries - 1)) * 1000;
     if (!(rest <= LONGEST_REST_MS)) throw new Away(told);
-    // oxlint-disable-next-line no-await-in-loop
     await setTimeout(rest, undefined, { signal });
   }
 }

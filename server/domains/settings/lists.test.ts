@@ -121,7 +121,6 @@ test('rules change places, even when only one of the two requests arrives', asyn
   const { owner } = newTeam();
   const rules: SortingRule[] = [];
   for (const name of ['a', 'b', 'c']) {
-    // oxlint-disable-next-line no-await-in-loop -- in this order
     rules.push(await add<SortingRule>(owner, '/rules', { ...rule, name }));
   }
   const [a, b, c] = rules as [SortingRule, SortingRule, SortingRule];

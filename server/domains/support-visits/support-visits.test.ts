@@ -28,6 +28,7 @@ import type {
   VisitTicketThread,
 } from '#shared/records/support-visits.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import type { SupportMode } from '#shared/vocabulary/support-visits.ts';
 
 const server = openTestServer();
@@ -157,7 +158,6 @@ test('a visitor sees no word, subject, file name or address that nobody has show
   const notes = makeConversation([ben], { kind: 'direct' });
   const discussion = makeConversation(people, { kind: 'ticket', ticketId });
   for (const id of [open, hidden, direct, notes, discussion]) {
-    // oxlint-disable-next-line no-await-in-loop
     expect((await say(ben, id, word)).status).toBe(200);
   }
 
@@ -223,7 +223,6 @@ test('the team shows single things, which the visitor reads until somebody stops
   expect(download.headers.get('x-content-type-options')).toBe('nosniff');
 
   for (const { id } of banner.visit?.shown ?? []) {
-    // oxlint-disable-next-line no-await-in-loop
     expect((await owner.ask('DELETE', `/support/visits/${visit.id}/show/${id}`)).status).toBe(204);
   }
   expect((await server.fetch(found?.contentUrl ?? '', { headers })).status).toBe(404);
@@ -262,15 +261,12 @@ test('what is shown comes with the first page, however old it is', async () => {
   await Promise.all([show(ben, 'message', message), show(ben, 'email', email)]);
   for (let number = 0; number < 51; number += 1) {
     makeTicket(organizationId);
-    // oxlint-disable-next-line no-await-in-loop
     await say(ben, conversation, 'Coffee?');
   }
   const messages = `conversations/${conversation}/messages`;
   for (const path of ['tickets?', `${messages}?`]) {
-    // oxlint-disable-next-line no-await-in-loop
     const first = await look<VisitPage<{ id: string }, string | number>>(path);
     expect(first.data.at(-1)?.id).toBe(path === 'tickets?' ? ticketId : message);
-    // oxlint-disable-next-line no-await-in-loop
     const rest = await look<VisitPage<{ id: string }>>(`${path}before=${first.next}`);
     expect(rest.data.map(({ id }) => id)).not.toContain(first.data.at(-1)?.id);
   }
@@ -282,7 +278,6 @@ test('whoever goes on looking looks once, and no event follows from it', async (
   const looks = async () =>
     (await record())?.events.filter(({ what }) => what === 'tickets').map(({ detail }) => detail);
   for (let times = 0; times < 3; times += 1) {
-    // oxlint-disable-next-line no-await-in-loop
     await look('tickets');
     moveClock(60_000);
   }
@@ -310,7 +305,7 @@ test('a visit ends when either side ends it, the next one begins, or its time is
     undefined,
   ]);
   expect(await ends(({ path }) => rep.ask('POST', `${path}/end`))).toEqual(['ended', 'rep', undefined]);
-  expect(await ends(() => passTime(3_600_000))).toEqual(['ended', 'expired', undefined]);
+  expect(await ends(() => passTime(HOUR_MS))).toEqual(['ended', 'expired', undefined]);
   const victor = server.join(settings.supportOrganization, 'Victor Lang');
   const next = async ({ owner, enter }: Awaited<ReturnType<typeof visited>>) => {
     const { body } = await owner.ask<NewSupportCode>('POST', '/support/codes', { mode: 'look' });
@@ -392,7 +387,6 @@ test('lists go on where a page ended', async () => {
   const conversation = makeConversation([ben]);
   for (let number = 0; number < 51; number += 1) {
     makeTicket(organizationId, {}, { at: new Date(Date.UTC(2026, 0, 1, 0, number)).toISOString() });
-    // oxlint-disable-next-line no-await-in-loop
     await say(ben, conversation, 'Tea?');
   }
   const tickets = await look<VisitPage<VisitTicket>>('tickets');

@@ -78,7 +78,6 @@ test('open pages of somebody with another role begin anew, and those of somebody
   const reader = answer.body?.pipeThrough(new TextDecoderStream()).getReader();
   await setRole(owner, staff, 'read_only');
   let heard = '';
-  // oxlint-disable-next-line no-await-in-loop -- one event after the other
   while (!heard.includes('event: reset')) heard += (await reader?.read())?.value ?? 'event: reset, never';
   expect(heard).not.toContain('never');
   expect((await staff.ask('PATCH', `/tickets/${ticket}`, { status: 'done' })).status).toBe(403);
@@ -94,7 +93,6 @@ test('the list goes on until everybody is there, people of the same name too', a
     const ids: string[] = [];
     for (let after: string | null = ''; after !== null; ) {
       const query: string = after && `&after=${after}`;
-      // oxlint-disable-next-line no-await-in-loop -- each answer tells where the next one begins
       const { body } = await who.ask<TeamMembers>('GET', `/organization/members?limit=2${query}`);
       ids.push(...body.data.map(({ id }) => id));
       after = body.next;

@@ -29,7 +29,6 @@ async function readMembers(): Promise<TeamMember[]> {
   const members: TeamMember[] = [];
   for (let after: string | null | undefined; after !== null; ) {
     const query: string = queryString({ limit: 100, after });
-    // oxlint-disable-next-line no-await-in-loop -- each answer tells where the next one begins
     const { data, next } = await apiRequest<TeamMembers>('GET', `/organization/members${query}`);
     members.push(...data);
     after = next;

@@ -293,7 +293,6 @@ export function createAskSession(place: AskPlace, membershipId: string, zone: st
     let changed = 0;
     let applyError: unknown = null;
     for (const { option, tickets } of groups) {
-      // oxlint-disable-next-line no-await-in-loop -- one group after the other
       const run = await runOptionSteps(option, tickets, { seen, keys: keysFor(option, tickets) });
       changed += run.changed.size;
       result.skipped.push(...run.skipped);

@@ -35,7 +35,7 @@ export type StepRunResult = {
 };
 
 /** Nobody knows whether the server did it. */
-export type LostStep = { step: BulkStep; request: TicketBulkRequest; tickets: readonly UndoableTicket[] };
+type LostStep = { step: BulkStep; request: TicketBulkRequest; tickets: readonly UndoableTicket[] };
 
 /** The same for each attempt: what an earlier one did is not done again. */
 export type RunKeys = readonly string[];
@@ -75,7 +75,6 @@ export async function runOptionSteps(
     if (!isNonReplyStep(step)) continue;
     const request = { ...buildBulkRequest(step, ids), clientKey: keys[place] ?? newClientKey() };
     try {
-      // oxlint-disable-next-line no-await-in-loop -- each builds on the one before
       const answer = await sendTicketBulk(request, seen);
       answer.skipped.forEach(skip);
       const left = new Set(answer.skipped.map(({ id }) => id));
@@ -153,7 +152,7 @@ export async function takeBack({
   const back = new Set<string>();
   const left = new Map<string, SkippedTicket>();
   for (const [place, request] of all.entries()) {
-    // oxlint-disable-next-line no-await-in-loop -- the last change goes back first
+    // The last change goes back first.
     const { skipped } = await sendTicketBulk({ ...request, clientKey: `${key}-${place}` }, seen);
     for (const one of skipped) if (!left.has(one.id)) left.set(one.id, one);
     const stays = new Set(skipped.map(({ id }) => id));

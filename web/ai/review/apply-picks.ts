@@ -9,7 +9,7 @@ import { hasOwners, type PickKind } from './pick-words.ts';
 /** `person`: who gets it, where the kind is about that. */
 export type Pick = { item: ReviewItem; person: string | null };
 
-export type PicksApplied = {
+type PicksApplied = {
   changed: number;
   skipped: SkippedTicket[];
   undo: Undo | null;
@@ -38,7 +38,7 @@ export async function applyPicks(
     const same = JSON.stringify([person, theirs.map(({ item }) => [item.ticket.id, item.version])]);
     const runKeys = keys.get(same) ?? newRunKeys(option);
     keys.set(same, runKeys);
-    // oxlint-disable-next-line no-await-in-loop -- one after the other, so that a failure leaves the rest alone
+    // One after the other, so that a failure leaves the rest alone.
     const run = await runOptionSteps(option, tickets, { seen, keys: runKeys });
     applied.changed += run.changed.size;
     applied.skipped.push(...run.skipped);

@@ -162,7 +162,7 @@ function Outcome({ actions, onChanged }: Pick<BulkTicketPlanProps, 'actions' | '
     async () => {
       const missed: unknown[] = [];
       for (const { id } of done) {
-        // oxlint-disable-next-line no-await-in-loop -- one after the other, and the others where one fails
+        // One after the other, and the others where one fails.
         await undo(id).catch((error: unknown) => missed.push(error));
       }
       return missed;

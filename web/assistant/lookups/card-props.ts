@@ -4,7 +4,7 @@ import type { LookupTool } from '#shared/rules/sibbo-lookups.ts';
 import type { OnChanged } from '../actions/use-actions.tsx';
 
 /** The record that a button stands on. Its id goes along, as another one may have the same name. */
-export type AskedAbout = NonNullable<SibboChatRequest['about']>;
+type AskedAbout = NonNullable<SibboChatRequest['about']>;
 /** Asks Sibbo, in words that the person then sees as their own. */
 export type OnAsk = (words: string, about?: AskedAbout) => void;
 

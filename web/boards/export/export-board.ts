@@ -25,7 +25,6 @@ export const renderBoardPdf = (store: BoardReader): Promise<Blob> =>
   drawBeside(async (tell) => {
     const state = store.getState();
     for (const { id } of sortPages(state.pages)) {
-      // oxlint-disable-next-line no-await-in-loop -- piece by piece
       await tellPage(state, id, false, tell);
     }
     tell({ title: state.board?.title ?? '' });
@@ -40,7 +39,7 @@ async function tellPage(
   const onPage = [...items.values()].filter((item) => !item.deleted && item.pageId === pageId);
   for (let first = 0; first < onPage.length; first += AT_ONCE) {
     tell({ items: onPage.slice(first, first + AT_ONCE) });
-    // oxlint-disable-next-line no-await-in-loop -- the page gets its turn
+    // The page gets its turn.
     await new Promise((resolve) => setTimeout(resolve));
   }
   const about = aboutPage(board ?? { title: '', namesHidden: true }, sortPages(pages), pageId);

@@ -111,12 +111,10 @@ function usePairing(onBoard: Props['onBoard']) {
     };
     const run = async () => {
       while (page.isOpen) {
-        // oxlint-disable-next-line no-await-in-loop -- one code after the other
         const next = await begin();
         if (!page.isOpen) return;
         setPairing(next);
         if (next) setFailure(null);
-        // oxlint-disable-next-line no-await-in-loop -- as above
         const board = next ? await boardFor(next, page) : await pause(RETRY_MS);
         if (board && page.isOpen) {
           show(board as ShownBoard);
@@ -135,11 +133,9 @@ function usePairing(onBoard: Props['onBoard']) {
 /** Asks until a board has come, or the code is over. */
 async function boardFor({ pairKey }: TvPairing, page: { isOpen: boolean }): Promise<ShownBoard | null> {
   while (page.isOpen) {
-    // oxlint-disable-next-line no-await-in-loop -- again and again
     await pause(POLL_MS);
     if (!page.isOpen) return null;
     try {
-      // oxlint-disable-next-line no-await-in-loop
       const state = await boardRootRequest<TvState>(`/tv/${pairKey}`);
       if (state.state === 'joined') return { key: state.key, boardId: state.boardId };
     } catch (error) {

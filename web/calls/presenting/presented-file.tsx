@@ -133,11 +133,9 @@ function usePresented(callId: string, fileId: string, tries: number): Content {
 
 async function fetchBytes(callId: string, fileId: string, signal: AbortSignal): Promise<ArrayBuffer> {
   for (;;) {
-    // oxlint-disable-next-line no-await-in-loop -- one try after the other
     const { status, bytes } = await fetchPresented(callId, fileId, signal);
     if (status === 200) return bytes;
     if (status !== 409) throw new Error('The file is not there.');
-    // oxlint-disable-next-line no-await-in-loop
     await waitOrAbort(ASK_AGAIN_MS, signal);
   }
 }

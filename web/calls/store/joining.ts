@@ -35,9 +35,9 @@ import {
 } from './session.ts';
 import { checkSoundOf } from './sound.ts';
 
-export type StartOptions = { video?: boolean; ring?: readonly string[] };
+type StartOptions = { video?: boolean; ring?: readonly string[] };
 /** `known`: the call, when the page has read it just now. */
-export type AcceptOptions = {
+type AcceptOptions = {
   video?: boolean;
   /** On phones; without it that is chosen anew. */
   speaker?: boolean | undefined;
@@ -216,18 +216,14 @@ const COME_BACK_AFTER_MS = [0, 2000, 5000];
 async function comeBack(callId: string): Promise<void> {
   const before = session.media;
   for (const wait of COME_BACK_AFTER_MS) {
-    // oxlint-disable-next-line no-await-in-loop -- one try after the other
     if (wait > 0) await new Promise((resolve) => setTimeout(resolve, wait));
     if (session.media !== before || !isStillIn(callId)) return;
     try {
-      // oxlint-disable-next-line no-await-in-loop
       await connectAnew(callId);
       return;
     } catch {
-      // oxlint-disable-next-line no-await-in-loop
       const call = await readCall(callId).catch(() => null);
       if (call && call.endedAt !== null) {
-        // oxlint-disable-next-line no-await-in-loop -- it ends here
         await takeEnd(call);
         return;
       }

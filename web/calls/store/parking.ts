@@ -1,12 +1,6 @@
 /** A call on hold: at most one, and it outlives a reload of the page. */
 import { wordKey } from '#shared/words.ts';
-import {
-  callStore,
-  NO_CALL,
-  PARKED_CALL,
-  type ParkedCall,
-  parkedOnDevice,
-} from '#web/foundation/call-state.ts';
+import { callStore, NO_CALL, PARKED_CALL, type ParkedCall } from '#web/foundation/call-state.ts';
 import { keepOnDevice } from '#web/foundation/device/device-storage.ts';
 import { holdCall, leaveCall, readOwnCall } from '../queries.ts';
 import { closeMedia } from './ending.ts';
@@ -69,11 +63,9 @@ export function stayOnHold(callId: string, deviceKey: string | null): boolean {
 
 async function tellHold(record: ParkedCall): Promise<void> {
   for (const wait of [0, ...TELL_AGAIN_MS]) {
-    // oxlint-disable-next-line no-await-in-loop -- one try after the other
     if (wait > 0) await new Promise((resolve) => setTimeout(resolve, wait));
     if (wait > 0 && !isParked(record.callId)) return;
     try {
-      // oxlint-disable-next-line no-await-in-loop
       await holdCall(record);
       return;
     } catch {
@@ -118,8 +110,3 @@ export const watchParked = lookWhile(
   LOOK_EVERY_MS,
   () => void lookAtParked(),
 );
-
-// Taken back, put on hold or ended in another window of the person.
-addEventListener('storage', ({ key }) => {
-  if (key === PARKED_CALL) change({ parked: parkedOnDevice() });
-});

@@ -121,19 +121,16 @@ export async function presentFile(fileId: string, signal: AbortSignal): Promise<
   if (!call) return;
   const until = Date.now() + READY_WITHIN_MS;
   for (;;) {
-    // oxlint-disable-next-line no-await-in-loop -- one try after the other
     const answer = await present(call.id, { kind: 'file', fileId, page: 0 }).catch((error: unknown) => {
       if (wasRefused(error) || Date.now() > until) throw error;
       return null;
     });
     if (signal.aborted) {
-      // oxlint-disable-next-line no-await-in-loop -- it ends here
       if (answer?.status !== 'preparing') await present(call.id, { kind: null });
       return;
     }
     if (answer?.status === 'ready' || !isCurrent(call.id)) return;
     if (Date.now() > until) throw new Error('It is not ready.');
-    // oxlint-disable-next-line no-await-in-loop
     await waitOrAbort(ASK_AGAIN_MS, signal);
     if (signal.aborted) return;
   }
@@ -162,7 +159,6 @@ export async function turnPage(page: number): Promise<void> {
     const file = ownFile();
     if (wanted === null || !call || !file) break;
     // What fails leaves the page as everybody else has it.
-    // oxlint-disable-next-line no-await-in-loop
     await present(call.id, { kind: 'file', fileId: file.fileId, page: wanted, turns: true }).catch(() => {});
     if (askedPage.get() === wanted) break;
   }

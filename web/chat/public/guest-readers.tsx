@@ -8,6 +8,6 @@ export const GuestReaders = ({ guests: n }: { guests: number }) => (
         ? translate('a guest from outside your company')
         : translate('{n} guests from outside your company', { n })}
     </b>{' '}
-    {translate('can read this')}
+    {n === 1 ? translate('can read this|one guest') : translate('can read this')}
   </>
 );

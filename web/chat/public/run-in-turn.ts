@@ -13,7 +13,6 @@ export async function runInTurn<Item>(
   const sent: Item[] = [];
   for (const [place, item] of items.entries()) {
     try {
-      // oxlint-disable-next-line no-await-in-loop -- one after the other is what it is for
       await step(item, place);
     } catch (error) {
       return { sent, failed: { target: item, error } };

@@ -63,7 +63,7 @@ export function useFilingRun(files: readonly FileInfo[]) {
       let saved = 0;
       for (const id of ids) {
         if (isStopped.current) break;
-        // oxlint-disable-next-line no-await-in-loop -- one after the other, so that somebody can stop
+        // One after the other, so that somebody can stop.
         if (await fileOne(id, to.id)) saved += 1;
       }
       setRunning(false);

@@ -55,7 +55,6 @@ export async function showFrames(
   for (let frame = 0; frame < count; frame += 1) {
     const seeked = happens(video, 'seeked', SEEK_MS);
     video.currentTime = ((frame + 0.5) / TRIM_FRAME_COUNT) * (duration / 1000);
-    // oxlint-disable-next-line no-await-in-loop -- a video shows one moment at a time
     if (!(await seeked) || signal.aborted) break;
     canvas.getContext('2d')?.drawImage(video, 0, 0, canvas.width, canvas.height);
     tell(canvas.toDataURL('image/jpeg', 0.6));

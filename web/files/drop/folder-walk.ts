@@ -59,7 +59,6 @@ export async function walkEntries(entries: readonly FileSystemEntry[], most = MO
       }
       try {
         // One after the other: files keep the order in which the person sees them.
-        // oxlint-disable-next-line no-await-in-loop
         await (isFolder(entry) ? takeFolder(entry) : takeFile(entry as FileSystemFileEntry, isInside));
       } catch {
         // What cannot be read stays out.
@@ -78,7 +77,7 @@ async function entriesOf(folder: FileSystemDirectoryEntry): Promise<FileSystemEn
   const reader = folder.createReader();
   const all: FileSystemEntry[] = [];
   for (;;) {
-    // oxlint-disable-next-line no-await-in-loop -- the reader has one answer at a time
+    // The reader has one answer at a time.
     const some = await new Promise<FileSystemEntry[]>((resolve, reject) =>
       reader.readEntries(resolve, reject),
     );

@@ -100,7 +100,7 @@ export function FileNamesDialog({ uploads, items, context, onClose }: FileNamesD
       for (const row of rows.filter(isChanged)) {
         const stem = row.stem.trim();
         try {
-          // oxlint-disable-next-line no-await-in-loop -- in the order in which they are shown
+          // In the order in which they are shown.
           await uploads.rename(row.key, stem);
           change(row.key, () => ({ present: stem, stem, error: undefined }));
           renamed += 1;

@@ -27,7 +27,7 @@ export async function namingPicture(file: FileInfo, signal: AbortSignal): Promis
     const picture =
       fileKind(file) === 'pdf' ? await firstPage(await answer.arrayBuffer()) : await answer.blob();
     for (const quality of QUALITIES) {
-      // oxlint-disable-next-line no-await-in-loop -- most fit at once
+      // Most fit at once.
       const jpeg = picture && (await redrawPicture(picture, { most: SIDE, quality }));
       if (signal.aborted) return undefined;
       if (jpeg && jpeg.size <= NAMING_JPEG_MAX_BYTES) return jpeg;

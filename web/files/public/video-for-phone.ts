@@ -29,7 +29,7 @@ export async function sendVideoInPieces(
   let offset = 0;
   do {
     if (signal?.aborted) throw new CancelledError();
-    // oxlint-disable-next-line no-await-in-loop -- a long video never fits into memory
+    // A long video never fits into memory.
     await sink(await asBase64(file.slice(offset, offset + pieceSize)), offset === 0);
     offset += pieceSize;
     onProgress?.(file.size > 0 ? Math.min(1, offset / file.size) : 1);

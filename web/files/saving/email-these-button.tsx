@@ -21,7 +21,6 @@ export function EmailTheseButton({ files }: { files: readonly FileInfo[] }) {
     const attached: File[] = [];
     for (const [index, file] of sent.entries()) {
       tell(translate('Getting {n} of {total}…', { n: index + 1, total: sent.length }));
-      // oxlint-disable-next-line no-await-in-loop -- one after the other
       attached.push(await fetchAsFile(asSaveItem(file), await nativeHost?.localUrl(fileUrl(file))));
     }
     emailFiles(attached);

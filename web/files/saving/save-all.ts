@@ -46,7 +46,6 @@ export async function saveAll(files: readonly FileInfo[], tell: Tell): Promise<s
   if (await share(fetched)) return undefined;
   for (const [index, name] of uniqueFileNames(fetched.map(({ name }) => name)).entries()) {
     const file = fetched[index];
-    // oxlint-disable-next-line no-await-in-loop -- as above
     if (index > 0) await new Promise((resolve) => setTimeout(resolve, BETWEEN_DOWNLOADS_MS));
     if (file) downloadFile(file, name);
   }
@@ -95,7 +94,6 @@ async function saveInFolder(
   );
   for (const [index, item] of items.entries()) {
     tell(gettingText(index + 1, items.length));
-    // oxlint-disable-next-line no-await-in-loop -- one after the other
     await saveOne(folder, names[index] ?? item.name, await fetchStored(item));
   }
 }
@@ -115,7 +113,6 @@ async function fetchAll(items: readonly SaveItem[], tell: Tell): Promise<File[]>
   const fetched: File[] = [];
   for (const [index, item] of items.entries()) {
     tell(gettingText(index + 1, items.length));
-    // oxlint-disable-next-line no-await-in-loop -- one after the other
     fetched.push(await fetchAsFile(item));
   }
   return fetched;

@@ -22,7 +22,7 @@ export async function writeZip(
   let directorySize = 0;
   for (const [index, { blob }] of entries.entries()) {
     const name = names[index] ?? new Uint8Array();
-    // oxlint-disable-next-line no-await-in-loop -- one after the other leaves the page its time
+    // One after the other leaves the page its time.
     const checksum = await checksumOf(blob);
     /** What both headers of a file say, in the same order. */
     const facts = [
@@ -69,7 +69,6 @@ const PIECE_BYTES = 512 * 1024;
 async function checksumOf(blob: Blob): Promise<number> {
   let checksum = 0;
   for (let at = 0; at < blob.size; at += PIECE_BYTES) {
-    // oxlint-disable-next-line no-await-in-loop -- as above
     const piece = await blob.slice(at, at + PIECE_BYTES).arrayBuffer();
     checksum = crc32(new Uint8Array(piece), checksum);
   }

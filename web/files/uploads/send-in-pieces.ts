@@ -61,7 +61,7 @@ export function sendInPieces(file: File, path: ArrivalPath, finish: (id: string)
       // It was begun earlier. Where the server has lost it and no message waits for it, it begins anew.
       await insist(lookAgain).catch(forget);
       let ending: Ending | undefined;
-      // oxlint-disable-next-line no-await-in-loop -- the server takes them in their order
+      // The server takes them in their order.
       while (!ending) ending = await insist(takeStep, lookAgain);
       return ending;
     }, signal);

@@ -11,7 +11,6 @@ export function askBeforeSignOut(question: Question): () => void {
 
 export async function maySignOut(): Promise<boolean> {
   for (const ask of questions) {
-    // oxlint-disable-next-line no-await-in-loop -- one question after the other
     if (!(await ask())) return false;
   }
   return true;

@@ -140,7 +140,6 @@ test('the length that is told is within its limits', async () => {
   ] as const) {
     recordFor(seconds);
     sent.mockResolvedValue(heard(''));
-    // oxlint-disable-next-line no-await-in-loop -- one after the other
     await createDictation(path).start();
     lengths.push(new Headers(sent.mock.lastCall?.[1]?.headers).get('X-Audio-Seconds'));
   }

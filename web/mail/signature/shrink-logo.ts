@@ -25,7 +25,6 @@ export async function shrinkLogo(file: File): Promise<Blob> {
   context.fillStyle = 'white';
   context.fillRect(0, 0, size.width, size.height);
   for (const quality of JPEG_QUALITIES) {
-    // oxlint-disable-next-line no-await-in-loop -- the first that is small enough
     const jpeg = await encode(surface, 'image/jpeg', quality);
     if (jpeg) return jpeg;
   }
@@ -35,7 +34,7 @@ export async function shrinkLogo(file: File): Promise<Blob> {
 }
 
 /** Fits the picture into the box, and never enlarges it. */
-export function logoSize(width: number, height: number): { width: number; height: number } {
+function logoSize(width: number, height: number): { width: number; height: number } {
   const scale = Math.min(1, SIGNATURE_LOGO_BOX.width / width, SIGNATURE_LOGO_BOX.height / height);
   return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) };
 }

@@ -98,8 +98,8 @@ async function goOnWith(
     paused: !recording || paused,
     pausedBy: recording ? (paused ? 'device' : null) : 'restart',
   });
-  // Nothing has been recorded since the page was gone.
-  if (!recording && meeting.state === 'live') {
+  // Nothing has been recorded since the page was gone, or since a pause of which the server has not heard.
+  if ((!recording || paused) && meeting.state === 'live') {
     const recorded = await recordedHere(meeting.id);
     tellOfPause(meeting.id, recorded?.soundAt ?? Date.now());
   }
@@ -245,14 +245,12 @@ async function resume(): Promise<void> {
 async function drain(recorder: MeetingRecorder): Promise<number> {
   const until = Date.now() + DRAIN_MS;
   for (;;) {
-    // oxlint-disable no-await-in-loop -- one round after the other
     const { length } = await recorder.pending().catch(() => []);
     setRecorderState({ waiting: length });
     if (length === 0 || Date.now() > until) return length;
     await runPieceSender();
     const left = await recorder.pending().catch(() => []);
     if (left.length > 0) await wait(ROUND_MS);
-    // oxlint-enable no-await-in-loop
   }
 }
 

@@ -78,11 +78,9 @@ async function sendAll(): Promise<void> {
     const recorder = attached;
     const { meetingId } = getRecorderState();
     if (!recorder || !meetingId) return;
-    // oxlint-disable-next-line no-await-in-loop -- one piece after the other
     const pieces = await recorder.pending().catch(() => []);
     setRecorderState({ waiting: pieces.length });
     const oldest = pieces.find(({ seq }) => !unreadable.has(seq));
-    // oxlint-disable-next-line no-await-in-loop
     if (!oldest || !(await sendMeetingPiece(meetingId, oldest, unreadable))) return;
   }
 }

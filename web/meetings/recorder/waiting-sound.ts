@@ -44,7 +44,6 @@ export async function sendWaitingSound(): Promise<void> {
   if (!letGo) return;
   try {
     for (const meetingId of await meetingsWithSound()) {
-      // oxlint-disable no-await-in-loop -- one piece after the other
       const pieces = await piecesOf(meetingId);
       // Asked last: somebody may have gone on with it meanwhile, and the latest piece is then not whole yet.
       const recorded = await meetingsBeingRecorded();
@@ -57,7 +56,6 @@ export async function sendWaitingSound(): Promise<void> {
         if (!isRefusedForGood(error)) throw error;
       });
       await forgetEnd(meetingId);
-      // oxlint-enable no-await-in-loop
     }
   } finally {
     letGo();

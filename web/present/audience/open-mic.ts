@@ -30,7 +30,7 @@ export function createOpenMic({ idOf, isOn, show, say, signal }: OpenMicOptions)
     for (let id = idOf(); id && !signal.aborted && (isOn() !== last || !isSure); id = idOf()) {
       const wanted = isOn();
       try {
-        // oxlint-disable-next-line no-await-in-loop -- one after the other, so that the last press counts
+        // One after the other, so that the last press counts.
         await openMicrophones(id, wanted);
         last = wanted;
         isSure = true;
@@ -44,7 +44,6 @@ export function createOpenMic({ idOf, isOn, show, say, signal }: OpenMicOptions)
         if (isRefused && wanted === last) return;
         if (isOn() !== last) show(last);
         isSure &&= isRefused;
-        // oxlint-disable-next-line no-await-in-loop
         if (!isSure) await waitOrAbort(AGAIN_MS, signal);
       }
     }

@@ -152,7 +152,6 @@ export function createFollower(join: PresentationJoin) {
     let next = waitOrAbort(ASK_EVERY_MS, signal);
     let heardBefore = heard;
     for (;;) {
-      // oxlint-disable-next-line no-await-in-loop -- one after the other
       await next;
       if (signal.aborted) return;
       next = waitOrAbort(ASK_EVERY_MS, signal);
@@ -162,7 +161,6 @@ export function createFollower(join: PresentationJoin) {
       const isAhead = isReached && heard !== heardBefore;
       heardBefore = heard;
       // What does not come comes the next time.
-      // oxlint-disable-next-line no-await-in-loop
       if (!isInTouch && !isAhead) await ask().catch(() => {});
     }
   }

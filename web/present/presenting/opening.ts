@@ -25,7 +25,6 @@ export async function prepare(
   if (!convertedKinds.includes(kind)) return [];
   for (let lost = 0; !signal.aborted; ) {
     try {
-      // oxlint-disable-next-line no-await-in-loop -- it is asked until it is ready
       const { status, notes = [] } = await prepareSlides(id);
       if (status === 'ready') return notes;
       lost = 0;
@@ -35,7 +34,6 @@ export async function prepare(
       if (wasRefused(error) || lost > MOST_LOST) throw error;
     }
     onWait();
-    // oxlint-disable-next-line no-await-in-loop
     await waitOrAbort(PREPARING_EVERY_MS, signal);
   }
   return [];

@@ -1,4 +1,3 @@
-/* oxlint-disable no-await-in-loop -- what people do comes one after the other */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Presentation } from '#shared/records/presentations.ts';
 import {

@@ -70,9 +70,7 @@ test('what was lost goes again, and what waits when the presenter leaves is sent
   saver.close();
   expect(states()).toBe('lost lost last');
   for (const last of [2, 3, 4, 5, 6, 7]) {
-    // oxlint-disable-next-line no-await-in-loop -- one after the other
     await sent[last]?.end(false);
-    // oxlint-disable-next-line no-await-in-loop
     await vi.advanceTimersByTimeAsync(10_000);
   }
   expect(states()).toBe(`lost lost${' last'.repeat(6)}`);

@@ -8,7 +8,7 @@ const AGAIN_MS = 3000;
 /** Once the presenter has left. Others still look at what this leaves behind. */
 const LAST_TRIES = 5;
 
-export type StateSaver = {
+type StateSaver = {
   /** At once, or right after the save that is on its way. */
   now: () => void;
   /** Within a second, together with what else changes until then. */
@@ -35,7 +35,6 @@ export function createStateSaver(save: () => Promise<boolean>): StateSaver {
     while (isChanged) {
       isChanged = false;
       lastAt = Date.now();
-      // oxlint-disable-next-line no-await-in-loop -- one after the other
       if ((await save()) || isChanged || triesLeft === 0) continue;
       triesLeft -= 1;
       wait(AGAIN_MS);

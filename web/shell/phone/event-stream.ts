@@ -96,7 +96,6 @@ export function openStream(path: string): PhoneStream {
     const reader = answer.body.pipeThrough(new TextDecoderStream()).getReader();
     for (;;) {
       hear();
-      // oxlint-disable-next-line no-await-in-loop -- as it comes
       const { value, done } = await reader.read();
       if (done || current !== connection) return false;
       take(value);

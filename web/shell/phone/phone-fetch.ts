@@ -18,7 +18,7 @@ export async function phoneFetch(input: RequestInfo | URL, init: RequestInit = {
   const method = init.method?.toUpperCase() ?? 'GET';
   const isSwitch = method === 'POST' && input === SWITCH;
   // One after the other: each ends the token before the last one, and the answers may come in any order.
-  // oxlint-disable-next-line no-await-in-loop, no-unmodified-loop-condition -- another one may have begun meanwhile
+  // oxlint-disable-next-line no-unmodified-loop-condition -- another one may have begun meanwhile
   while (isSwitch && switches.size > 0) await Promise.allSettled(switches);
   const headers = new Headers(init.headers);
   const token = headers.has('authorization') ? null : heldToken();
@@ -60,7 +60,7 @@ async function takeNewToken(asked: Promise<Response>, sent: string | null): Prom
 }
 
 async function allSwitched(): Promise<void> {
-  // oxlint-disable-next-line no-await-in-loop -- others may begin meanwhile
+  // Others may begin meanwhile.
   while (switches.size > 0) await Promise.allSettled(switches);
 }
 

@@ -15,7 +15,6 @@ test('a failure is tried again after 5, 30 and 120 seconds, and then when somebo
     [120, 4],
     [9999, 4],
   ] as const) {
-    // oxlint-disable-next-line no-await-in-loop -- time passes
     await vi.advanceTimersByTimeAsync(seconds * 1000);
     expect(task).toHaveBeenCalledTimes(runs);
   }

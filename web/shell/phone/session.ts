@@ -64,7 +64,6 @@ async function keep(next: string | null): Promise<void> {
 /** The token that was held last time. A phone that was only just unlocked needs a moment before it gives it. */
 export async function loadToken(): Promise<void> {
   for (let tries = 0; tries < MOST_TRIES && token === null; tries += 1) {
-    // oxlint-disable no-await-in-loop -- one try after the other
     const found = await readSecret(KEY).then(
       (secret) => ({ secret }),
       () => null,
@@ -75,6 +74,5 @@ export async function loadToken(): Promise<void> {
       await whenInFront();
       await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
     }
-    // oxlint-enable no-await-in-loop
   }
 }

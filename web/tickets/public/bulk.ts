@@ -37,7 +37,6 @@ export async function postTicketBulk(
 ): Promise<{ changed: number; skipped: SkippedTicket[] }> {
   const sum = { changed: 0, skipped: [] as SkippedTicket[] };
   for (const body of bodies) {
-    // oxlint-disable-next-line no-await-in-loop
     const { changed, skipped } = await sendTicketBulk(body, seen);
     sum.changed += changed;
     sum.skipped.push(...skipped);

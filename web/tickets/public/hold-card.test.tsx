@@ -48,7 +48,6 @@ function show(different: Partial<TicketHold> = {}) {
 /** Each second is drawn before the next one begins. */
 async function pass(seconds: number) {
   for (let second = 0; second < seconds; second += 1) {
-    // oxlint-disable-next-line no-await-in-loop
     await act(() => vi.advanceTimersByTimeAsync(1000));
   }
 }

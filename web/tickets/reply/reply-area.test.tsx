@@ -164,7 +164,6 @@ test('a reply that is tried again keeps its key until it is changed, and then ta
     }
     if (box()?.value !== text) type(text);
     press('Send email');
-    // oxlint-disable-next-line no-await-in-loop -- one after the other
     await waitFor(() =>
       expect(screen.getByRole('button', { name: 'Send email' })).toHaveProperty('disabled', false),
     );

@@ -21,7 +21,7 @@ export async function solvePuzzle(widget: string): Promise<VisitorProof> {
     for (; number <= maxnumber && performance.now() < end; number += 1) {
       if (isIt(number)) return { challenge, salt, signature, number };
     }
-    // oxlint-disable-next-line no-await-in-loop -- the page gets its turn
+    // The page gets its turn.
     await new Promise((resolve) => {
       setTimeout(resolve);
     });

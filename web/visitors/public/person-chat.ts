@@ -60,12 +60,10 @@ export async function followPersonChat(
     const isHidden = document.visibilityState === 'hidden';
     const wait = isHidden ? 0 : personChatWaitSeconds;
     try {
-      // oxlint-disable-next-line no-await-in-loop -- each asks for what came after the one before
       const messages = await pollPersonChat(token, { after, wait, signal });
       if (signal.aborted) return;
       after = messages[messages.length - 1]?.id ?? after;
       onMessages(messages);
-      // oxlint-disable-next-line no-await-in-loop
       if (isHidden) await untilShown(signal);
     } catch (error) {
       if (signal.aborted) return;
@@ -73,7 +71,6 @@ export async function followPersonChat(
         onGone();
         return;
       }
-      // oxlint-disable-next-line no-await-in-loop
       await waitOrAbort(personChatRetryMs, signal);
     }
   }

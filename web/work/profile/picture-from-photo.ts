@@ -31,7 +31,6 @@ export async function pictureFromPhoto(photo: File): Promise<NewPicture> {
   pen.drawImage(decoded, (width - shorter) / 2, (height - shorter) / 2, shorter, shorter, 0, 0, side, side);
   if (decoded instanceof ImageBitmap) decoded.close();
   for (const quality of QUALITIES) {
-    // oxlint-disable-next-line no-await-in-loop -- the first one that is small enough
     const blob = await new Promise<Blob | null>((resolve) => {
       canvas.toBlob(resolve, 'image/jpeg', quality);
     });

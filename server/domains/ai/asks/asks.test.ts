@@ -212,7 +212,6 @@ test('a rule is offered where all such mail went one way, and never for everybod
 test('a habit becomes a rule once somebody in charge says yes', async () => {
   const { ann, ben, from } = await team();
   for (let left = 5; left > 0; left -= 1) {
-    // oxlint-disable-next-line no-await-in-loop -- one after the other, as people do it
     await ben.ask('PATCH', `/tickets/${from('bills@power.example')}`, { status: 'done' });
     from('eve@other.example');
   }

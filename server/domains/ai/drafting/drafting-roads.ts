@@ -4,7 +4,6 @@ export const draftingRoads: EngineRoads = {
   ticket: {
     go: async ({ ann, ticketId }) => {
       for (const task of ['summary', 'sort', 'draft_reply']) {
-        // oxlint-disable-next-line no-await-in-loop -- as somebody presses one button after the other
         await ann.ask('POST', `/tickets/${ticketId}/ketto-ai`, { task });
       }
     },

@@ -10,6 +10,7 @@ import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
 import { makeCrm } from '#server/outside/halvo-crm/testing.ts';
 import type { QuickReplyPrefs, QuickReplyReport, QuickReplySet } from '#shared/records/quick-replies.ts';
 import type { SavedReply } from '#shared/records/tickets.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { isRude } from './rude-words.ts';
 import { countReplies, namesSomebody, withoutNames } from './usual-replies.ts';
 
@@ -49,13 +50,9 @@ test('what somebody often answers is offered once they said yes, to questions wh
   const { ann, ben } = await team();
   const yard = makeConversation([ann, ben]);
   for (const day of ['Monday', 'Tuesday', 'Friday']) {
-    // oxlint-disable-next-line no-await-in-loop -- one after the other, as people talk
     await say(ben, yard, `Can you come on ${day}?`);
-    // oxlint-disable-next-line no-await-in-loop
     await say(ann, yard, 'On my way, Ben!');
-    // oxlint-disable-next-line no-await-in-loop
     await say(ben, yard, 'The keys are here.');
-    // oxlint-disable-next-line no-await-in-loop
     await say(ann, yard, 'Thanks a lot');
   }
   count();
@@ -65,7 +62,7 @@ test('what somebody often answers is offered once they said yes, to questions wh
     (await ann.ask<QuickReplyPrefs>('POST', '/quick-replies/offer', { answer })).body;
   await said('not_now');
   expect(await answersTo(ann, question)).toMatchObject({ offer: false, items: [] });
-  passTime(31 * 86_400_000);
+  passTime(31 * DAY_MS);
   expect(await answersTo(ann, question)).toMatchObject({ offer: true });
   expect(await said('yes')).toEqual({ available: true, strip: true, usual: 'yes' });
 
@@ -101,9 +98,7 @@ test('what is sent again and again can be kept, and is asked about once', async 
   const yard = makeConversation([ann, ben]);
   await ann.ask('POST', '/quick-replies/offer', { answer: 'yes' });
   for (let times = 0; times < 8; times += 1) {
-    // oxlint-disable-next-line no-await-in-loop
     await say(ben, yard, 'Ready?');
-    // oxlint-disable-next-line no-await-in-loop
     await say(ann, yard, 'Almost there');
   }
   count();

@@ -33,7 +33,6 @@ export async function finishedTickets({ visible, whose, pause }: Look): Promise<
     let ended = endings.of(ticket);
     if (ended === undefined) {
       ended = endings.keep(ticket, mayThank(preview) ? howItEnded(id, customerName ?? '') : null);
-      // oxlint-disable-next-line no-await-in-loop
       await pause();
     }
     if (!ended) continue;

@@ -102,7 +102,6 @@ async function answeredBefore(look: Look, senders: readonly string[]): Promise<M
   const unread = earlier.filter(({ id }) => !people.get(id));
   for (let first = 0; first < unread.length; first += AT_ONCE) {
     for (const [id, found] of readAnswerers(unread.slice(first, first + AT_ONCE))) people.set(id, found);
-    // oxlint-disable-next-line no-await-in-loop
     await look.pause();
   }
   const answered = earlier

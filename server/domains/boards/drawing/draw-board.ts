@@ -40,7 +40,6 @@ async function tellBoardTo(worker: Worker, board: BoardRow, sight: Sight): Promi
   const people = peopleOf(board.id);
   for (const { id } of pages) {
     for (let after = 0; ; ) {
-      // oxlint-disable-next-line no-await-in-loop -- piece by piece
       await nextTurn();
       const rows = all<{ rowid: number; kind: string; item: string }>(
         sql`select rowid, kind, item from boardItems

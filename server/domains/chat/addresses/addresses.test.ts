@@ -105,7 +105,6 @@ test('senders that never end keep no other mail waiting, and one that sends from
     await once(socket, 'data');
     for (const line of lines) {
       socket.write(`${line}\r\n`);
-      // oxlint-disable-next-line no-await-in-loop -- each waits for the answer to the one before
       await once(socket, 'data');
     }
     return socket;

@@ -115,7 +115,7 @@ const take = (stream: SMTPServerDataStream, addresses: readonly string[]): Promi
     await inTurn(async () => {
       const source = await readFile(path);
       for (const address of new Set(addresses)) {
-        // oxlint-disable-next-line no-await-in-loop -- one after the other, or they would fill the memory
+        // One after the other, or they would fill the memory.
         await takerOf(address)?.(source);
       }
     });

@@ -124,7 +124,6 @@ test('GIFs come from the GIF service alone', async () => {
     '/api/gif-service/files/"onload=',
     '/x.svg',
   ]) {
-    // oxlint-disable-next-line no-await-in-loop
     expect((await send(url)).body).toMatchObject({ error: { message: 'A GIF must come from KLIPY.' } });
   }
 });

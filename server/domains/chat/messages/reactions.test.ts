@@ -58,7 +58,6 @@ test('the team’s usual reactions are what it took several times lately', async
   const tea = makeConversation([ann, ben]);
   const ids = await Promise.all(['One', 'Two'].map(async (text) => (await say(ann, tea, text)).body.id));
   for (const id of ids) {
-    // oxlint-disable-next-line no-await-in-loop -- one after the other
     for (const who of [ann, ben]) await react(who, id, { emoji: '🍕' });
   }
   await react(ann, ids[0] ?? '', { reaction: 'fire' });

@@ -24,7 +24,6 @@ test('finds any part of a word, in every script, with its signs', async () => {
     'The boiler is warm again',
     'นัดประชุมพรุ่งนี้',
   ];
-  // oxlint-disable-next-line no-await-in-loop -- in this order
   for (const text of said) await say(ann, id, text);
   const [heizung, meeting, formula, boiler, thai] = said;
   for (const [q, found] of [
@@ -41,7 +40,6 @@ test('finds any part of a word, in every script, with its signs', async () => {
     ['ann', said.toReversed()],
     ['marlow boil', [boiler]],
   ] as const) {
-    // oxlint-disable-next-line no-await-in-loop
     const answer = await search(ann, id, q);
     expect([q, answer.messages?.map(({ text }) => text)]).toEqual([q, found]);
   }
@@ -141,7 +139,6 @@ test('finds what a call can present, wherever the person reads, and that of the 
   expect(names(all)).toEqual(['valves.docx', 'valve.pdf', 'valve of them.pptx']);
   expect(all.files[0]).toMatchObject({ conversation: { id: place, title: '#call' }, by: 'Ben Finch' });
   const pages = [await list('&limit=1')];
-  // oxlint-disable-next-line no-await-in-loop -- each page names the next one
   while (pages.at(-1)?.next) pages.push(await list(`&limit=1&before=${pages.at(-1)?.next}`));
   expect(pages.map(names)).toEqual([['valves.docx'], ['valve.pdf'], ['valve of them.pptx']]);
 });

@@ -52,7 +52,7 @@ test('people are at hand: those one pinned, then those one talked to last', asyn
   const pin = ({ membershipId }: typeof ann) => ann.ask('PUT', `/chat/speed-dial/${membershipId}`);
 
   expect(await dial()).toEqual(['Cleo', 'Ben', 'Dan', 'Eve', 'Fay', 'Gil']);
-  // oxlint-disable-next-line no-await-in-loop -- they stand in the order in which they were pinned
+  // They stand in the order in which they were pinned.
   for (const other of [...others.toReversed(), cleo]) expect((await pin(other)).status).toBe(200);
   expect(await dial()).toEqual(['*Hal', '*Gil', '*Fay', '*Eve', '*Dan', '*Cleo']);
   expect([(await pin(ben)).status, (await pin(cleo)).status]).toEqual([409, 200]);

@@ -1,7 +1,7 @@
 /** What is inside of a film, whatever its name says. */
 import { type FileHandle, open } from 'node:fs/promises';
 
-export type FilmFacts = {
+type FilmFacts = {
   /** The container, as `ffmpeg` calls it. */
   format: string;
   /** It is more than a sound. */
@@ -51,7 +51,6 @@ type Box = { type: string; start: number; end: number };
 async function* boxesIn(file: FileHandle, from: number, to: number): AsyncGenerator<Box> {
   const head = Buffer.alloc(16);
   for (let at = from; at + 8 <= to; ) {
-    // oxlint-disable-next-line no-await-in-loop -- each says where the next one begins
     const { bytesRead } = await file.read(head, 0, 16, at);
     if (bytesRead < 8) return;
     const short = head.readUInt32BE(0);
@@ -67,7 +66,6 @@ async function boxAt(file: FileHandle, inside: Box, ...path: readonly string[]):
   for (const type of path) {
     const around: Box = found;
     found = undefined;
-    // oxlint-disable-next-line no-await-in-loop -- one lies in the other
     for await (const box of boxesIn(file, around.start, around.end)) if (box.type === type) found ??= box;
     if (!found) return undefined;
   }

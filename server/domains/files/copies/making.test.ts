@@ -27,7 +27,6 @@ test('what takes longer than the server runs is made in the end', async () => {
   for (let start = 1; start <= 5; start += 1) {
     const stop = startMaking();
     stop();
-    // oxlint-disable-next-line no-await-in-loop -- one start after the other
     await makingSettled();
   }
   expect(makingState(maker, id)).toBe('waiting');

@@ -86,7 +86,6 @@ function keepLooking(maker: Maker, ending: AbortSignal): void {
 /** Resolves once no program is at work. */
 export async function makingSettled(): Promise<void> {
   // The next one begins as soon as one is done.
-  // oxlint-disable-next-line no-await-in-loop
   while (underway.size > 0) await Promise.all([...underway].map(({ done }) => done));
 }
 

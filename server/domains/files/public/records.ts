@@ -125,7 +125,7 @@ export async function prepareDueFiles(onReady: (fileId: string) => void): Promis
   for (const { id } of due) {
     // Should it be the one that ended the server, it does so once.
     noteTried(id);
-    // oxlint-disable-next-line no-await-in-loop -- one after the other, or they would take all the memory
+    // One after the other, or they would take all the memory.
     await prepareToShow(id);
     onReady(id);
   }

@@ -30,7 +30,7 @@ async function readPdf(path: string): Promise<ReadPdf> {
   const pictures: number[] = [];
   let left = MOST_LETTERS;
   for (let number = 1; number <= pdf.numPages && left > 0; number += 1) {
-    // oxlint-disable-next-line no-await-in-loop -- all at once they would take all the memory
+    // All at once they would take all the memory.
     const text = await textOf(await pdf.getPage(number));
     if (text.replaceAll(/\s/g, '').length < FEW_LETTERS) pictures.push(number);
     pages.push(text);

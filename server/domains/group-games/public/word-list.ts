@@ -39,7 +39,7 @@ const isPlayable = (word: string) => PLAYABLE.test(word) && !isUnwelcome(word);
 export async function readWords(): Promise<void> {
   while (unread.length > 0) {
     readNext();
-    // oxlint-disable-next-line no-await-in-loop -- others have their turn in between
+    // Others have their turn in between.
     await nextTurn();
   }
 }

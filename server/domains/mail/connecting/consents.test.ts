@@ -75,7 +75,6 @@ test('what is allowed at the provider becomes a mailbox, once', async () => {
     signed_out: { as: nobody },
   };
   for (const [connect_error, how] of Object.entries(problems)) {
-    // oxlint-disable-next-line no-await-in-loop -- one visit after the other
     expect(await connect(ann, 'ann@work.example', how)).toEqual({ connect_error });
   }
   makeMailbox(organizationId, undefined, { address: 'old@work.example' });

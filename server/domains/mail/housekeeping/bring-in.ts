@@ -56,7 +56,6 @@ class StorageFull extends Error {}
 async function findLeft(client: ImapFlow, mailbox: Receiver): Promise<Left[]> {
   const found: Left[] = [];
   for (const folder of ['inbox', 'sent'] as const) {
-    // oxlint-disable-next-line no-await-in-loop -- over one connection
     const older = await olderMails(client, mailbox.id, folder);
     if (older) found.push({ folder, path: older.path, uids: older.left });
   }

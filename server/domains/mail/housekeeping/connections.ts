@@ -82,7 +82,6 @@ async function workOn(mailbox: Receiver, worker: Worker): Promise<void> {
   let failures = 0;
   while (!signal.aborted && hasWork(mailbox)) {
     try {
-      // oxlint-disable-next-line no-await-in-loop -- one connection after the other
       await workWhileConnected(mailbox, worker, () => {
         failures = 0;
       });
@@ -96,7 +95,6 @@ async function workOn(mailbox: Receiver, worker: Worker): Promise<void> {
         bringingIn: failures >= FAILURES_TO_BRING_IN,
       });
     }
-    // oxlint-disable-next-line no-await-in-loop
     if (hasWork(mailbox)) await pause(Math.min(FIRST_PAUSE_MS * 2 ** failures, LONGEST_PAUSE_MS), signal);
   }
 }
@@ -126,10 +124,8 @@ async function workWhileConnected(
   };
   try {
     while (client.usable) {
-      // oxlint-disable-next-line no-await-in-loop -- one step after the other
       const rest = await doNext();
       onWorking();
-      // oxlint-disable-next-line no-await-in-loop
       if (rest > 0) await bell.wait(Math.min(rest, LINGER_MS));
       if (rest > LINGER_MS && !hasWork(mailbox)) return;
     }

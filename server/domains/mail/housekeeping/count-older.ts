@@ -1,14 +1,15 @@
 /** Counts the e-mails from before the mailbox was connected, and what they would take up here. */
+
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { ImapFlow, MessageStructureObject } from 'imapflow';
 import { write } from '#server/core/database.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { openFolder } from '../reading/imap-folders.ts';
 import { beginAt, type Folder, pathOf, placeOf } from '../reading/places.ts';
 import { noteOlder, olderRow } from './older-mail.ts';
 
 /** What comes in one answer is read in one go, and everybody else waits for that. */
 const AT_ONCE = 50;
-const DAY_MS = 86_400_000;
 
 /** Answers whether somebody wanted to know. */
 export async function countOlderMail(
@@ -42,13 +43,11 @@ async function measure(client: ImapFlow, mailboxId: string, folder: Folder) {
   for (let place = 0; place < older.uids.length; place += AT_ONCE) {
     const some = older.uids.slice(place, place + AT_ONCE);
     const mails = client.fetch(some, { size: true, bodyStructure: true }, { uid: true });
-    // oxlint-disable-next-line no-await-in-loop -- one part after the other
     for await (const { size = 0, bodyStructure } of mails) {
       sizes.count += 1;
       sizes.bytes += size;
       sizes.storeBytes += bodyStructure ? storedBytes(bodyStructure) : 0;
     }
-    // oxlint-disable-next-line no-await-in-loop
     await nextTurn();
   }
   return { ...sizes, left: older.left.length };
@@ -97,7 +96,6 @@ async function arrivedBefore(client: ImapFlow, since: string): Promise<number[]>
   const older: number[] = [];
   for (let place = 0; place < found.length; place += AT_ONCE) {
     const mails = client.fetch(found.slice(place, place + AT_ONCE), { internalDate: true }, { uid: true });
-    // oxlint-disable-next-line no-await-in-loop -- one part after the other
     for await (const { uid, internalDate } of mails) {
       if (new Date(internalDate ?? 0) < new Date(since)) older.push(uid);
     }

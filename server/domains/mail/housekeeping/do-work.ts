@@ -70,12 +70,9 @@ async function saveCopies(client: ImapFlow, works: readonly Work[]): Promise<voi
   const path = await foldersOn(client).make('sent');
   for (const { email: json } of works) {
     const { email, sentAt } = JSON.parse(json ?? '') as SentEmail;
-    // oxlint-disable-next-line no-await-in-loop -- over one connection
     await client.mailboxOpen(path, { readOnly: true });
     // The server may keep one by itself, or have taken ours without our hearing of it.
-    // oxlint-disable-next-line no-await-in-loop
     if ((await namedSo(client, email.messageId)).length > 0) continue;
-    // oxlint-disable-next-line no-await-in-loop
     await client.append(path, await composed(asMail(email, sentAt)), ['\\Seen'], sentAt);
   }
 }
@@ -94,15 +91,11 @@ async function treatMails(client: ImapFlow, action: ServerAction, works: readonl
   let left = works;
   for (const folder of [first.folder, ...(ELSEWHERE[first.folder] ?? [])]) {
     if (left.length === 0) return;
-    // oxlint-disable-next-line no-await-in-loop -- over one connection
     const path = await folders.find(folder);
     // What somebody has put away is read, and lies where they want it.
     if (path === undefined || (folder === 'archive' && action !== 'trash')) continue;
-    // oxlint-disable-next-line no-await-in-loop
     await client.mailboxOpen(path);
-    // oxlint-disable-next-line no-await-in-loop
     const found = await findMails(client, left);
-    // oxlint-disable-next-line no-await-in-loop
     await treat(client, action, folder, found, folders);
     left = left.filter((work) => !found.has(work));
   }
@@ -123,7 +116,6 @@ async function findMails(client: ImapFlow, works: readonly Work[]): Promise<Map<
   }
   for (const work of works) {
     if (found.has(work) || !work.messageId) continue;
-    // oxlint-disable-next-line no-await-in-loop -- over one connection
     const uid = await findAgain(client, work.messageId, work.mark);
     if (uid !== undefined) found.set(work, uid);
   }
@@ -149,7 +141,6 @@ async function marksOf(client: ImapFlow, uids: number[]): Promise<Map<number, st
   const marks = new Map<number, string>();
   if (uids.length === 0) return marks;
   const mails = await client.fetchAll(uids, { uid: true, headers: MARKING_HEADERS }, { uid: true });
-  // oxlint-disable-next-line no-await-in-loop -- some have to be fetched whole
   for (const mail of mails) marks.set(mail.uid, await markOnServer(client, mail));
   return marks;
 }

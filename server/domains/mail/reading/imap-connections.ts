@@ -2,11 +2,13 @@
  * Keeps a connection to the mail server of each mailbox that has one, over which the server tells at once when an e-mail
  * has come. Connections that break come back by themselves.
  */
+
 import { now, steadyInMs, whenClockMoves } from '#server/core/clock.ts';
 import { all, get, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { onceThereIsRoom } from '#server/core/no-room.ts';
 import type { Mailbox } from '#shared/records/mailboxes.ts';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { type Bell, makeBell, pause } from '../connecting/bell.ts';
 import { reasonOf } from '../connecting/mail-server-error.ts';
 import { serverOf } from '../connecting/mail-servers.ts';
@@ -19,7 +21,7 @@ import { sentFolder } from './sent-folder.ts';
 /** Servers that tell nothing are asked this often, and connections that died unnoticed are found. */
 const CHECK_MS = 60_000;
 /** How much room there is. */
-const QUOTA_MS = 60 * 60_000;
+const QUOTA_MS = HOUR_MS;
 const FIRST_PAUSE_MS = 1000;
 const LONGEST_PAUSE_MS = 5 * 60_000;
 
@@ -64,7 +66,6 @@ export async function checkNow(mailboxId: string): Promise<void> {
     const looker = lookers.get(mailboxId) ?? Promise.withResolvers<void>();
     lookers.set(mailboxId, looker);
     connection.hurry();
-    // oxlint-disable-next-line no-await-in-loop
     await looker.promise;
   }
 }
@@ -107,7 +108,6 @@ function keepConnected(mailbox: Receiver): Omit<Connection, 'settings'> {
     let failures = 0;
     while (!ending.signal.aborted) {
       try {
-        // oxlint-disable-next-line no-await-in-loop -- one connection after the other
         await readWhileConnected(mailbox, bell, ending.signal, () => {
           failures = 0;
           tellLookers(mailbox.id);
@@ -120,13 +120,12 @@ function keepConnected(mailbox: Receiver): Omit<Connection, 'settings'> {
         tellLookers(mailbox.id, error);
         // A connection may break once without anything being wrong.
         if (failures > 1 || reason === 'auth_failed') {
-          // oxlint-disable-next-line no-await-in-loop -- without room, no e-mail could be taken in either
+          // Without room, no e-mail could be taken in either.
           await onceThereIsRoom(() => noteState(mailbox, reason)).catch(console.error);
         }
       }
       hurrying = new AbortController();
       const shortened = AbortSignal.any([ending.signal, hurrying.signal]);
-      // oxlint-disable-next-line no-await-in-loop
       await pause(Math.min(FIRST_PAUSE_MS * 2 ** failures, LONGEST_PAUSE_MS), shortened);
     }
   })();
@@ -151,22 +150,17 @@ async function readWhileConnected(
     const sent = sentFolder(client, mailbox);
     let quotaAt = steadyInMs();
     while (client.usable) {
-      // oxlint-disable-next-line no-await-in-loop -- whatever came meanwhile is found in the next round
+      // Whatever came meanwhile is found in the next round.
       await sent.noteOurs();
-      // oxlint-disable-next-line no-await-in-loop
       await findNewMails(client, mailbox.id, 'inbox');
-      const isAnyWaiting =
-        // oxlint-disable-next-line no-await-in-loop
-        (await takeWaitingMails(client, mailbox, 'inbox')) || (await sent.takeAnswers());
+      const isAnyWaiting = (await takeWaitingMails(client, mailbox, 'inbox')) || (await sent.takeAnswers());
       noteState(mailbox, isAnyWaiting ? 'ingest_failed' : null);
       onWorking();
       if (steadyInMs() >= quotaAt) {
         quotaAt += QUOTA_MS;
-        // oxlint-disable-next-line no-await-in-loop
         await noteQuota(client, mailbox.id);
       }
       client.idle().catch(() => {});
-      // oxlint-disable-next-line no-await-in-loop
       await bell.wait(CHECK_MS);
     }
   } finally {

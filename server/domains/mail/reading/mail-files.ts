@@ -14,7 +14,7 @@ export async function keepFiles(organizationId: string, { files, html }: Mail): 
   const kept: KeptFiles = { attachments: [], html: html?.html ?? null };
   try {
     for (const file of new Set([...files, ...shown.keys()])) {
-      // oxlint-disable-next-line no-await-in-loop -- one after the other, or they would fill the memory
+      // One after the other, or they would fill the memory.
       const attachment = await keepFile(organizationId, file);
       kept.attachments.push({ ...attachment, inline: shown.has(file) });
       const mark = shown.get(file);

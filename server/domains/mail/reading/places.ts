@@ -9,7 +9,7 @@ import { get, insert, sql } from '#server/core/database.ts';
 /** Those that are read. `sent` has what people write in the mailbox's own e-mail app. */
 export type Folder = 'inbox' | 'sent';
 
-export type MailPlace = {
+type MailPlace = {
   uidValidity: string;
   lastUid: number;
   since: string;
@@ -43,9 +43,7 @@ export function beginAt(mailboxId: string, folder: Folder, { uidValidity, uidNex
 export async function placesNow(client: ImapFlow): Promise<Places> {
   const places: Places = {};
   for (const folder of ['inbox', 'sent'] as const) {
-    // oxlint-disable-next-line no-await-in-loop -- over one connection
     const path = await pathOf(client, folder);
-    // oxlint-disable-next-line no-await-in-loop
     const numbering = path === undefined ? undefined : await numberingOf(client, path);
     if (numbering) places[folder] = numbering;
   }

@@ -63,7 +63,6 @@ async function noteNewCopies(client: ImapFlow, mailbox: Receiver): Promise<void>
   for (const mail of mails) {
     const place = { folder: 'sent', uidValidity, uid: mail.uid } as const;
     const head = mail.headers ?? Buffer.of();
-    // oxlint-disable-next-line no-await-in-loop -- one after the other
     if (await isSettledByHead(mailbox, head, place, arrivalOf(mail), true)) noted.push(mail.uid);
   }
   write(() => run(sql`delete from waitingMails where ${ofFolder} and uid in ${anyOf(noted)}`));

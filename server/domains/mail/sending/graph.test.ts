@@ -19,7 +19,7 @@ test('whoever may have sent an e-mail twice is warned, and nobody else', async (
   ];
   for (const [code, deliveryError] of failures) {
     vi.stubGlobal('fetch', () => Promise.reject(new TypeError('fetch failed', { cause: { code } })));
-    // oxlint-disable-next-line no-await-in-loop -- they share what stands in for the network
+    // They share what stands in for the network.
     expect(await sendByGraph('token', mail), code).toEqual({ delivery: 'failed', deliveryError });
   }
 });

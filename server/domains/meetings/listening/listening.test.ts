@@ -37,7 +37,6 @@ async function callOf(...[host, ...others]: [Person, ...Person[]]) {
   const conversationId = makeConversation([host, ...others], { kind: 'group' });
   const { body } = await host.ask<Call>('POST', '/calls', { conversationId });
   for (const { ask } of others) {
-    // oxlint-disable-next-line no-await-in-loop -- one after the other
     await ask('POST', `/calls/${body.id}/join`);
   }
   const path = `/calls/${body.id}/sibbo`;

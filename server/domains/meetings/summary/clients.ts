@@ -17,7 +17,7 @@ export async function clientsNamed(member: Member, named: readonly Named[]): Pro
   );
   const mentions: ClientMention[] = [];
   for (const { name: heard, line: seq } of once) {
-    // oxlint-disable-next-line no-await-in-loop -- the CRM has others to answer too
+    // The CRM has others to answer too.
     const client = isConnected ? await clientCalled(member, heard) : undefined;
     const name = client?.name.slice(0, limits.clientName).toWellFormed() ?? heard;
     if (mentions.some((mention) => sameWord(mention.name, name))) continue;

@@ -32,7 +32,7 @@ export async function crmTasksFor(member: Member, meetingId: string): Promise<Si
     const key = JSON.stringify([promise.text, promise.due]);
     try {
       const drawn = known[key] && actionFor(member, known[key]);
-      // oxlint-disable-next-line no-await-in-loop -- the CRM has others to answer too
+      // The CRM has others to answer too.
       const card = drawn || (await standingCard(member, taskOf(member, promise, summary)));
       known[key] = card.id;
       if (card.status !== 'expired') cards.push(card);

@@ -66,7 +66,7 @@ export async function notesOfNewLines(
   const noted: NotedPart[] = [];
   for (const part of parts) {
     const earlier = [...notesIn(meetingId), ...noted.flatMap(({ notes }) => notes)];
-    // oxlint-disable-next-line no-await-in-loop -- each knows what the one before has noted
+    // Each knows what the one before has noted.
     const { notes } = await ask(notesTask, {
       version: 1,
       earlier: earlier.slice(-EARLIER).map(({ text }) => text),

@@ -35,7 +35,7 @@ export async function eraseRecords({ database, data, organizationId }: Erasure):
   settings.data = data;
   openWithoutReferences(database);
   for (const table of ownedTables(organizationId)) {
-    // oxlint-disable-next-line no-await-in-loop -- what refers to others goes before them
+    // What refers to others goes before them.
     await empty(table);
   }
 }
@@ -48,7 +48,6 @@ async function empty(table: OwnedTable): Promise<void> {
     const first = next;
     const last = write(() => removeFrom(table, first));
     next = last && nextIn(table, last);
-    // oxlint-disable-next-line no-await-in-loop
     await setTimeout(REST_MS);
   }
 }

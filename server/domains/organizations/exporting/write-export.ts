@@ -63,12 +63,10 @@ export async function writeExport({
   for (const { name, rows } of sheets) {
     if (!get(sql`select 1 from (${rows}) limit 1`)) continue;
     const table = { name, rows: 0 };
-    // oxlint-disable-next-line no-await-in-loop -- a ZIP has one part after the other
     await add(
       `spreadsheets/${name}.csv`,
       spreadsheet(rows, paths, (count) => (table.rows += count)),
     );
-    // oxlint-disable-next-line no-await-in-loop
     await add(`data/${name}.jsonl`, records(rows, paths));
     tables.push(table);
   }
@@ -77,12 +75,10 @@ export async function writeExport({
 
   const unread: string[] = [];
   for (const [id, path] of paths) {
-    // oxlint-disable-next-line no-await-in-loop -- one after the other, however many there are
     const file = await open(pathOf(id)).catch(() => undefined);
     const noteUnread = () => unread.push(path);
     if (!file) noteUnread();
     // They are pictures and PDFs, for the most part, which do not get smaller.
-    // oxlint-disable-next-line no-await-in-loop
     else await add(path, contentOf(file, noteUnread), false);
   }
   await add('README.txt', [Buffer.from(readmeOf({ ...about, tables, files: paths.size, unread }))]);

@@ -67,7 +67,7 @@ async function withPictures(html: string, attachments: readonly Attachment[]): P
     if (!type || !whole.includes(mark)) continue;
     bytes += file.size;
     if (bytes > MOST_PICTURE_BYTES) break;
-    // oxlint-disable-next-line no-await-in-loop -- one after the other, or they would fill the memory
+    // One after the other, or they would fill the memory.
     const content = await readFile(pathOf(file.id)).catch(() => undefined);
     if (content) whole = whole.replaceAll(mark, `src="data:${type};base64,${content.toString('base64')}"`);
   }

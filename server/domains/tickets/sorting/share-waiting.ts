@@ -41,7 +41,7 @@ export const sharingRoutes = [
 ];
 
 /** The oldest first. */
-export async function shareWaiting(member: Member, since: string | null): Promise<SharedOut> {
+async function shareWaiting(member: Member, since: string | null): Promise<SharedOut> {
   const { organizationId } = member;
   const tickets = all<Waiting>(
     sql`select id, mailboxId from tickets where ${waitingTickets(member, since)} order by createdAt, rowKey`,
@@ -70,7 +70,7 @@ export async function shareWaiting(member: Member, since: string | null): Promis
         result[taker ? 'shared' : 'left'] += 1;
       } while (place < tickets.length && steadyInMs() < end);
     });
-    // oxlint-disable-next-line no-await-in-loop -- requests get their turn in between
+    // Requests get their turn in between.
     await nextTurn();
   }
   return result;

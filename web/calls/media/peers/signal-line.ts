@@ -59,7 +59,6 @@ export function openSignalLine(address: string, hearer: Hearer): SignalLine {
       if (!next || isClosed) break;
       const [to, signals] = next;
       unsaid.delete(to);
-      // oxlint-disable-next-line no-await-in-loop
       const isSaid = await post(address, { to, signals });
       if (isSaid) continue;
       const since = unsaid.get(to) ?? [];
@@ -68,7 +67,6 @@ export function openSignalLine(address: string, hearer: Hearer): SignalLine {
         to,
         [...signals, ...since].filter(({ attempt }) => attempt === latest),
       );
-      // oxlint-disable-next-line no-await-in-loop
       await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
     }
     isSaying = false;

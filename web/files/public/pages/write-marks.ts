@@ -60,7 +60,7 @@ export async function writePdfMarks(
   for (const [index, page] of document.getPages().entries()) {
     const map = maps[index];
     const ofPage = byPage.get(index);
-    // oxlint-disable-next-line no-await-in-loop -- the pictures of all notes at once could take all the memory
+    // The pictures of all notes at once could take all the memory.
     if (map && ofPage) await drawOnPage(document, page, map, ofPage);
   }
   const file = await document.save();
@@ -84,9 +84,8 @@ async function drawOnPage(
   page.pushOperators(pushGraphicsState(), setLineJoin(LineJoinStyle.Round));
   for (const mark of marks) {
     if (mark.kind === 'text') {
-      // oxlint-disable-next-line no-await-in-loop -- later marks lie over earlier ones
+      // Later marks lie over earlier ones.
       const { png, w, h } = await noteImage(mark);
-      // oxlint-disable-next-line no-await-in-loop -- as above
       const image = await document.embedPng(png);
       const [x, y] = map(mark.x, mark.y + h);
       page.drawImage(image, { x, y, width: w * unit, height: h * unit, rotate: degrees(place.rotation) });

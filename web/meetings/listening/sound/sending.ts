@@ -88,7 +88,6 @@ export function createListenQueue({ onSent, send = uploadListenPiece }: QueueOpt
     addEventListener('online', wake);
     let wait = FIRST_WAIT_MS;
     for (let piece = waiting[0]; piece; piece = waiting[0]) {
-      // oxlint-disable no-await-in-loop -- one piece after the other
       const sent = await sendNext(piece);
       isStuck = sent === 'retry';
       if (isStuck) {
@@ -100,7 +99,6 @@ export function createListenQueue({ onSent, send = uploadListenPiece }: QueueOpt
         waiting.shift();
         onSent(sent);
       }
-      // oxlint-enable no-await-in-loop
     }
     removeEventListener('online', wake);
     isRunning = false;

@@ -14,7 +14,7 @@ const LONGEST_NAME = 120;
 /** Phones count the name's bytes, of which Chinese takes three for each character, and the time stands before it. */
 const MOST_BYTES = 230;
 
-export function safeName(name: string): string {
+function safeName(name: string): string {
   // oxlint-disable-next-line no-control-regex -- these too
   const harmless = name.replace(/[\\/:*?"<>|\u0000-\u001F]/g, '_');
   const letters = Array.from(harmless).slice(-LONGEST_NAME);
@@ -45,7 +45,7 @@ export async function saveAll(
   const written: { path: string; name: string; mime: string }[] = [];
   for (const [index, { url, name, mime }] of files.entries()) {
     onProgress(index, files.length);
-    // oxlint-disable-next-line no-await-in-loop -- one after the other, or they would fill the memory
+    // One after the other, or they would fill the memory.
     const path = await writeFile(`${folder}/${index + 1}-${safeName(name)}`, await fetchBlob(url));
     written.push({ path, name, mime });
   }

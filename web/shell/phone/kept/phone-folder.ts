@@ -14,9 +14,8 @@ export async function writeFile(path: string, content: Blob): Promise<string> {
   const first = await inBase64(content.slice(0, PIECE_BYTES));
   const { uri } = await Filesystem.writeFile({ ...place(path), data: first, recursive: true });
   for (let from = PIECE_BYTES; from < content.size; from += PIECE_BYTES) {
-    // oxlint-disable-next-line no-await-in-loop -- a long film never fits into memory
+    // A long film never fits into memory.
     const data = await inBase64(content.slice(from, from + PIECE_BYTES));
-    // oxlint-disable-next-line no-await-in-loop -- in their order
     await Filesystem.appendFile({ ...place(path), data });
   }
   return uri;

@@ -27,7 +27,7 @@ export async function readNativeFile(file: NativeFile): Promise<File> {
   };
   for (const [way, read] of Object.entries(ways)) {
     try {
-      // oxlint-disable-next-line no-await-in-loop -- the next one only when this one fails
+      // The next one only when this one fails.
       const content = await read();
       return new File(content, file.name, { type: file.type || 'application/octet-stream' });
     } catch (failure) {
@@ -56,7 +56,6 @@ async function readInPieces({ path, size }: NativeFile): Promise<BlobPart[]> {
   let read = 0;
   for (;;) {
     const wanted = size > 0 ? Math.min(PIECE_BYTES, size - read) : PIECE_BYTES;
-    // oxlint-disable-next-line no-await-in-loop -- one after the other
     const piece = wanted > 0 ? await readPart(path, read, wanted) : new Uint8Array();
     pieces.push(piece);
     read += piece.length;

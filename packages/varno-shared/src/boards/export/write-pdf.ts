@@ -20,7 +20,7 @@ export async function boardPdf(title: string, pictures: readonly Uint8Array[]): 
     };
     const image = asItIs(document, png);
     if (image) putImage(page, image, place);
-    // oxlint-disable-next-line no-await-in-loop -- all pictures unpacked at once could take all the memory
+    // All pictures unpacked at once could take all the memory.
     else page.drawImage(await document.embedPng(png), place);
   }
   return document.save();

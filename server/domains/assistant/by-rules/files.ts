@@ -13,14 +13,14 @@ const ASKING = new Set(
    there they this to us was we were what when where which who whose with you your`.split(/\s+/),
 );
 
-export const meantWords = (said: string): string =>
+const meantWords = (said: string): string =>
   (said.match(/[\p{L}\p{N}\p{M}]+/gu) ?? []).filter((word) => !ASKING.has(word.toLowerCase())).join(' ');
 
 /** Whether somebody looks for a file, rather than for a ticket. */
 const ABOUT_FILES =
   /\b(?:files?|photos?|photographed|pictures?|documents?|pdfs?|scans?|guarantee|warranty|certificate|manual|contract|drawing|plan)\b/;
 
-export const fileSearch = (words: string): { tool: 'files.search'; args: LookupArgs<'files.search'> } => ({
+const fileSearch = (words: string): { tool: 'files.search'; args: LookupArgs<'files.search'> } => ({
   tool: 'files.search',
   args: { words, from: null, to: null, place: null, sort: null, way: null, clientId: null, limit: 5 },
 });

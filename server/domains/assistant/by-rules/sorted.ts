@@ -3,9 +3,9 @@ import { wordSearch } from '#server/domains/qimo/public/word-search.ts';
 import type { ActionPayload, Proposed } from '#shared/rules/sibbo-actions.ts';
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import type { LookupData, TicketBrief } from '#shared/rules/sibbo-lookups.ts';
-import { proposalsFor, readWishes, type Wish } from './changes-by-rules.ts';
-import { ticketsIn } from './looking-up.ts';
+import { ticketsIn } from '../looking-up.ts';
 import { answer, found, lookInto } from './plain-answers.ts';
+import { proposalsFor, readWishes, type Wish } from './ticket-changes.ts';
 
 type Change = ActionPayload<'ticket.update'>['set'];
 type Overview = LookupData<'inbox.overview'>;

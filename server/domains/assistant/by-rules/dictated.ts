@@ -3,8 +3,8 @@ import type { Proposed } from '#shared/rules/sibbo-actions.ts';
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import type { TicketBrief } from '#shared/rules/sibbo-lookups.ts';
 import { type DictateTarget, sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
-import { replyTo } from './changes-by-rules.ts';
 import { answer, found, lookInto } from './plain-answers.ts';
+import { replyTo } from './ticket-changes.ts';
 
 export function dictatedByRules(input: AgentEngineInput): object {
   const { words, focus } = input;

@@ -4,15 +4,15 @@
  */
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import { sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
-import { proposalsFor, readWishes, replyTo } from './changes-by-rules.ts';
-import { clientsByRules } from './clients-by-rules.ts';
-import { dictatedByRules } from './dictated-by-rules.ts';
-import { aboutFiles } from './files-by-rules.ts';
-import { ticketsIn } from './looking-up.ts';
+import { ticketsIn } from '../looking-up.ts';
+import { checkNumbers } from '../public/numbers.ts';
+import { clientsByRules } from './clients.ts';
+import { dictatedByRules } from './dictated.ts';
+import { aboutFiles } from './files.ts';
 import { answer, found, lookInto, type Wanted } from './plain-answers.ts';
-import { plannedByRules } from './plans-by-rules.ts';
-import { checkNumbers } from './public/numbers.ts';
-import { sortedByRules } from './sorted-by-rules.ts';
+import { plannedByRules } from './plans.ts';
+import { sortedByRules } from './sorted.ts';
+import { proposalsFor, readWishes, replyTo } from './ticket-changes.ts';
 
 const FOLLOW_UPS = ['What’s waiting on me?', 'Sum up my inbox'];
 
