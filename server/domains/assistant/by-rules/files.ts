@@ -1,7 +1,6 @@
 /** What people ask about files, answered without an AI engine: finding them by their words, and what the buttons beside them ask. */
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import type { LookupArgs, LookupData } from '#shared/rules/sibbo-lookups.ts';
-import { sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
 import { answer, found, lookInto } from './plain-answers.ts';
 
 type FoundFile = LookupData<'files.search'>['hits'][number];

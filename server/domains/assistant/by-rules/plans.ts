@@ -68,7 +68,7 @@ function boardOf(said: string): object {
     /\btickets?\b/.test(said) && {
       kind: 'tickets',
       heading: null,
-      view: words === null ? 'mine' : 'all',
+      view: words === null ? 'mine' : 'needs_reply',
       words,
       ticketIds: null,
     },
