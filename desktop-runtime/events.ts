@@ -1,7 +1,7 @@
 /** Events as their listeners know them: one object that can be told to prevent what would follow. */
 import type { EventEmitter } from 'node:events';
 
-export type PreventableEvent = { defaultPrevented: boolean; preventDefault: () => void };
+type PreventableEvent = { defaultPrevented: boolean; preventDefault: () => void };
 
 /** Tells the listeners and answers whether one of them prevented what would follow. */
 export function emitPreventable(

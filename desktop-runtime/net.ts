@@ -11,7 +11,7 @@ import { askHandler, protocol } from './schemes.ts';
 type Init = RequestInit & { bypassCustomProtocolHandlers?: boolean };
 
 /** Like a page's own `fetch`, for files and the app's own schemes too. No cookies are kept. */
-export async function fetchAnything(input: string | Request, init: Init = {}): Promise<Response> {
+async function fetchAnything(input: string | Request, init: Init = {}): Promise<Response> {
   const { bypassCustomProtocolHandlers: bypass, ...options } = init;
   const address = typeof input === 'string' ? input : input.url;
   const scheme = new URL(address).protocol.slice(0, -1);

@@ -17,7 +17,7 @@ export const RECEIVE = 'receiveFromMainProcess';
 /** What the page's own world may ask: whatever its scripts could do by themselves in a browser. */
 export const CALLS_OF_PAGES: Call['kind'][] = ['open-window', 'share-screen'];
 
-export type PageSetup = {
+type PageSetup = {
   /** Names the messages between the page's two worlds. */
   secret: string;
   /** What each world shows to be heard when it asks. The page's own scripts could get hold of theirs. */

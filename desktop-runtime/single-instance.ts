@@ -16,7 +16,7 @@ import {
 } from 'node:fs';
 import { join } from 'node:path';
 
-export type LaterStart = { argv: string[]; workingDirectory: string; additionalData: unknown };
+type LaterStart = { argv: string[]; workingDirectory: string; additionalData: unknown };
 
 let held: { folder: string; watcher: FSWatcher } | undefined;
 

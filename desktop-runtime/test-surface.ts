@@ -17,7 +17,7 @@ import { shownTrays } from './tray.ts';
 import { printed } from './web-contents.ts';
 
 /** `-` is a separator. Only what differs from an ordinary item is told. */
-export type ItemView =
+type ItemView =
   '-' | { label: string; enabled?: false; checked?: boolean; accelerator?: string; submenu?: ItemView[] };
 
 const viewMenu = (menu: Menu | null | undefined): ItemView[] =>

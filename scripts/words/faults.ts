@@ -6,7 +6,7 @@ import type { LanguageRules } from './language-rules.ts';
 const JOINERS = [' and ', ', ', '’s or '];
 
 /** Names that no language translates. */
-export const NAMES =
+const NAMES =
   /Halvo (?:Varno|CRM|Account|Support|Qimo|Business Suite)|\b(?:Varno|Sibbo|Lumra|Quillmoor|Fenwa)\b/g;
 
 /** Signs that mean the same in every language. */

@@ -1,7 +1,7 @@
 /** Finds the texts in a source file: those that the word catalogues hold, and those that nobody marked. */
 import { type Argument, type Node, parseSync, rawTransferSupported, Visitor } from 'oxc-parser';
 
-export type SourceTexts = {
+type SourceTexts = {
   /** What the file gives to `translate` and `wordKey`. */
   keys: string[];
   /** What people would read in English whatever their language. */

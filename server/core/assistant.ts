@@ -5,8 +5,10 @@
 import type { ActionCards, ActionResult, SkippedByAction } from '#shared/records/sibbo.ts';
 import type { ActionKind, ActionPayload } from '#shared/rules/sibbo-actions.ts';
 import type { LookupArgs, LookupData, LookupTool } from '#shared/rules/sibbo-lookups.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import type { Permission } from '#shared/vocabulary/membership.ts';
 import type { Member } from './accounts.ts';
+import { fromNow } from './clock.ts';
 
 /** Finds what the person may see, and changes nothing. A `Refusal` tells the AI engine that there is no answer. */
 export type SibboLookups = {
@@ -17,9 +19,9 @@ export type SibboLookups = {
 };
 
 /** `seen`: what the area wants to know again when the card is pressed, as plain data. */
-export type Proposal<Kind extends ActionKind, Seen> = { card: ActionCards[Kind]; seen: Seen };
+type Proposal<Kind extends ActionKind, Seen> = { card: ActionCards[Kind]; seen: Seen };
 
-export type PressedAction<Kind extends ActionKind, Seen> = Proposal<Kind, Seen> & {
+type PressedAction<Kind extends ActionKind, Seen> = Proposal<Kind, Seen> & {
   /** Its e-mails go under this key, so that each goes once. */
   id: string;
   payload: ActionPayload<Kind>;
@@ -90,6 +92,12 @@ export type SibboActionOf<Kind extends ActionKind, Seen, Before, Found, Reached>
 // oxlint-disable-next-line typescript/no-explicit-any -- each kind reads what it has written itself
 type AnyActionOf<Kind extends ActionKind> = SibboActionOf<Kind, any, any, any, any>;
 export type SibboActions = { readonly [Kind in ActionKind]?: AnyActionOf<Kind> };
+
+/** What most actions answer as their `undo`. `before`: what it needs to know. */
+export const undoForADay = <Before>(before: Before): { until: string; before: Before } => ({
+  until: fromNow(DAY_MS),
+  before,
+});
 
 /** Keeps the types of one kind together. */
 export const sibboAction = <

@@ -6,7 +6,7 @@ import { get, sql } from './database.ts';
 import { isNoRoom } from './no-room.ts';
 
 /** Why a server cannot start, in a sentence for the person who started it. */
-export class Obstacle extends Error {}
+class Obstacle extends Error {}
 
 const SQLITE = { busy: 5, readOnly: 8, damaged: 11, notOpened: 14, noDatabase: 26 };
 

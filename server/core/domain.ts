@@ -123,7 +123,7 @@ export type Domain = {
 };
 
 /** A page with an entry of its own, beside the application. */
-export type FramedPage = {
+type FramedPage = {
   path: `/${string}`;
   /** The built page, such as `visitors.html`. */
   file: string;

@@ -101,7 +101,7 @@ const PATIENCE_MS = 15_000;
 const sockets = { keepAlive: true, maxSockets: 100 };
 const agents = { inClear: new HttpAgent(sockets), secured: new HttpsAgent(sockets) };
 
-export type OutsideRequest = {
+type OutsideRequest = {
   method?: string;
   headers?: Readonly<Record<string, string | number>>;
   body?: string | Uint8Array | Readable;

@@ -11,7 +11,7 @@ import { notFound } from './refusal.ts';
 import { settings } from './settings.ts';
 
 /** One page's place in a room. Its number is that of no other place in any room. */
-export type PeerPlace = { id: number; room: string; sessionId: string | null };
+type PeerPlace = { id: number; room: string; sessionId: string | null };
 
 /** Why a place is not wanted any more. */
 export type Over = Extract<RoomEvent, { type: 'over' }>['why'];

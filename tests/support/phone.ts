@@ -16,7 +16,7 @@ const SCREEN = { width: 390, height: 844 };
 export const EDGES = { top: 47, bottom: 34 };
 export const KEYBOARD = 336;
 
-export type PhoneOptions = {
+type PhoneOptions = {
   platform: Platform;
   /** Of the server. */
   address: string;
@@ -34,7 +34,7 @@ export type Phone = MadeUpPhone & {
   lost: string[];
 };
 
-export const TYPES: Readonly<Record<string, string>> = {
+const TYPES: Readonly<Record<string, string>> = {
   html: 'text/html',
   js: 'text/javascript',
   mjs: 'text/javascript',

@@ -27,7 +27,7 @@ export const useBoardInCall = (id: string, enabled: boolean) =>
 export const openBoardForCall = (id: string): Promise<OpenedBoard> =>
   appQueryCache.fetchQuery(boardInCallQuery(id));
 
-export const boardsQuery = queryOptions({
+const boardsQuery = queryOptions({
   queryKey: ['varno', 'lumra', 'boards'],
   queryFn: () => apiRequest<BoardList>('GET', '/boards'),
   // People come and go, and nobody tells of that.

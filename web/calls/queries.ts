@@ -30,7 +30,7 @@ export const liveCallQuery = (conversationId: string) =>
   });
 
 /** Who is in a call, for its card. */
-export const callPeopleQuery = (id: string) =>
+const callPeopleQuery = (id: string) =>
   queryOptions({
     queryKey: ['varno', 'calls', 'card', id, 'people'],
     queryFn: () => readCall(id),

@@ -3,7 +3,7 @@ import { ApiError } from './api.ts';
 const WAITS_MS = [1000, 4000];
 
 /** Nobody answered, or a proxy did in the server's place. */
-export const wasLost = (error: unknown): boolean =>
+const wasLost = (error: unknown): boolean =>
   error instanceof ApiError && (error.status === 0 || (error.status >= 502 && error.code === 'internal'));
 
 /** Asks again where the answer got lost. Only for what counts once, however often it comes. */

@@ -97,14 +97,14 @@ export const useMailboxes = () => useQuery(mailboxesQuery);
 const isReadingOlderMail = ({ older }: Mailbox) =>
   older !== null && (older.measuring || older.history.state === 'running');
 
-export const categoriesQuery = queryOptions({
+const categoriesQuery = queryOptions({
   queryKey: ['varno', 'categories'],
   meta: { staleOn: { settings: true } },
   queryFn: () => readList<Category>('/categories'),
 });
 export const useCategories = () => useQuery(categoriesQuery);
 
-export const rulesQuery = queryOptions({
+const rulesQuery = queryOptions({
   queryKey: ['varno', 'rules'],
   // Each tells how many tickets it has sorted.
   meta: { staleOn: { settings: true, ticket: true } },
@@ -171,7 +171,7 @@ export const changeQimoConsent = (agree: boolean) =>
 /** Where the team and the person stand with Halvo Qimo. Nothing for guests. */
 export const useQimoStatus = () => useQuery({ ...qimoStatusQuery, enabled: !useIsGuest() });
 
-export const crmLinkQuery = queryOptions({
+const crmLinkQuery = queryOptions({
   queryKey: ['varno', 'crm-link'],
   meta: { staleOn: { settings: true } },
   queryFn: () => apiRequest<CrmLink>('GET', '/crm-link'),
@@ -180,7 +180,7 @@ export const crmLinkQuery = queryOptions({
 export const useCrmLink = () => useQuery({ ...crmLinkQuery, enabled: !useIsGuest() });
 
 /** The unread messages of each of the person's organizations, by its id. */
-export const orgUnreadQuery = queryOptions({
+const orgUnreadQuery = queryOptions({
   queryKey: ['varno', 'organizations', 'unread'],
   meta: { staleOn: {} },
   queryFn: () => apiRequest<{ data?: OrganizationUnread[] }>('GET', '/me/unread'),

@@ -3,7 +3,7 @@ import { newClientKey } from '#web/foundation/client-key.ts';
 import type { PendingShare } from '#web/foundation/host/shared-into-app.ts';
 import { createStore, type Store } from '#web/foundation/store.ts';
 
-export type ShareState = {
+type ShareState = {
   organizationId: string;
   text: string;
   /** Keys of places, as they were chosen. */

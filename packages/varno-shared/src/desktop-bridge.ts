@@ -88,7 +88,7 @@ export type DesktopPlatform = 'mac' | 'windows' | 'linux';
 /** `message` is meant for the person; pages do not show it when the person cancelled. */
 export type SignInResult = { ok: true } | { ok: false; canceled: boolean; message: string };
 
-export type AboutApp = {
+type AboutApp = {
   version: string;
   /** The operating system and its version. */
   device: string;

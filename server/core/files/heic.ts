@@ -2,7 +2,7 @@ import { open } from 'node:fs/promises';
 import { atMost } from '#shared/at-most.ts';
 import { inThread } from '../thread.ts';
 
-export type Pixels = { width: number; height: number; data: Uint8Array };
+type Pixels = { width: number; height: number; data: Uint8Array };
 
 const BRANDS = ['heic', 'heix', 'heim', 'heis', 'hevc', 'hevx', 'mif1', 'msf1'];
 const PATIENCE_MS = 30_000;

@@ -25,7 +25,7 @@ import { SAVED_WORK } from '#shared/vocabulary/sibbo-week.ts';
 import { editedPayload } from './editing.ts';
 import { tellPerson } from './tell-person.ts';
 
-export type ActionRow = {
+type ActionRow = {
   id: string;
   membershipId: string;
   turnId: string | null;

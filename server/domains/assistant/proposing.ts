@@ -10,7 +10,7 @@ import { addAction, drawCard, expireAction, type Found, failureOf, findFor, wait
 type Old = { id: string; proposal: Proposed };
 type Ready = { proposal: Proposed; found: Found };
 /** `anew`: the new words for the old card. */
-export type ReadyCards = { anew: Ready | null; others: Ready[] };
+type ReadyCards = { anew: Ready | null; others: Ready[] };
 
 /** Before the write in which they are drawn: asks other servers what they know of them. */
 export async function readyCards(
@@ -92,7 +92,7 @@ function inOtherWords(old: Proposed, anew: Proposed): Proposed {
 type Change = ActionPayload<'ticket.update'>;
 
 /** A ticket stands on one card, with all that is to change. Those with the same changes stand there together. */
-export function eachTicketOnce(proposals: readonly Proposed[]): Proposed[] {
+function eachTicketOnce(proposals: readonly Proposed[]): Proposed[] {
   const sets = new Map<string, Change['set']>();
   const others: Proposed[] = [];
   for (const proposal of proposals) {

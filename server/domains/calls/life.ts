@@ -24,7 +24,7 @@ import {
 } from './calls.ts';
 import { addDevice, hasBeenOn, removeDevices } from './devices.ts';
 
-export const RINGS_MS = 45_000;
+const RINGS_MS = 45_000;
 
 /** Answers the call's id. The one that runs in the conversation already is the one that everybody means. */
 export function startCall(

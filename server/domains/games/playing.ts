@@ -26,7 +26,7 @@ import { needReader, postGame } from './inviting.ts';
 import { mayMove, type Position, rulesOf } from './kinds.ts';
 import { countPlay, needPlayTime } from './public/play-time.ts';
 
-export type GameAction = Exclude<keyof ChatGame['can'], 'move'>;
+type GameAction = Exclude<keyof ChatGame['can'], 'move'>;
 
 /** Whoever acted on an older state has another look. */
 const movedOn = () => new Refusal(409, 'moved_on', 'The game moved on. Have another look.');

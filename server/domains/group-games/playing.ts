@@ -2,6 +2,7 @@
  * How a group game goes on: people join, start it and play, and each phase ends by itself. A move counts as long as its
  * phase lasts, whatever others sent in between.
  */
+
 import type { Member } from '#server/core/accounts.ts';
 import { nowInMs } from '#server/core/clock.ts';
 import { sql, update, write } from '#server/core/database.ts';
@@ -21,6 +22,7 @@ import {
   type GroupMove,
   groupMoveRules,
 } from '#shared/rules/games.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { type BreakGameKind, type GroupGameKind, groupGames } from '#shared/vocabulary/games.ts';
 import { type BreakState, partnerOf } from './channel/break-rules.ts';
 import { groupGameFor, playersOf, playOf, type StoredGroupGame, storedGame, storedGames } from './games.ts';
@@ -28,10 +30,10 @@ import { over, type Play } from './group-rules.ts';
 import { type KindState, rulesOf } from './kinds.ts';
 
 /** So long an invitation waits for its host to start. */
-const OPEN_MS = 24 * 60 * 60_000;
+const OPEN_MS = DAY_MS;
 
 type Answer = { groupGame: GroupGame };
-export type GroupAction = 'join' | 'start' | 'cancel' | 'leave';
+type GroupAction = 'join' | 'start' | 'cancel' | 'leave';
 
 /** Pages read the game again, and tell nothing. */
 const movedOn = () => new Refusal(409, 'moved_on', 'The game moved on. Have another look.');
@@ -188,7 +190,7 @@ const endPhase = dueJob(
 export const expireLater = (id: string): void => scheduleIn(endPhase, OPEN_MS, { id, phaseCount: 0 });
 
 /** Part of a write: it never began. */
-export function endUnplayed(game: StoredGroupGame, outcome: 'cancelled' | 'expired'): void {
+function endUnplayed(game: StoredGroupGame, outcome: 'cancelled' | 'expired'): void {
   change(game, { life: 'finished', outcome });
   tellOfCard({ name: 'groupGame', recordId: game.id });
 }

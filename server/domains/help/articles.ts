@@ -12,7 +12,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { wordSearch } from '#server/domains/qimo/public/word-search.ts';
 
-export type Article = {
+type Article = {
   slug: string;
   title: string;
   summary: string;

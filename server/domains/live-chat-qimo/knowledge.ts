@@ -40,14 +40,14 @@ export const knowledgeRoutes = [
   ),
 ];
 
-export const knowledgeOf = (organizationId: string): KnowledgeRow[] =>
+const knowledgeOf = (organizationId: string): KnowledgeRow[] =>
   all(
     sql`select id, kind, title, body, price from chatKnowledge
         where organizationId = ${organizationId} order by position`,
   );
 
 /** Part of a write: these rows take the place of all others. */
-export function saveKnowledge(organizationId: string, items: readonly KnowledgeItem[]): void {
+function saveKnowledge(organizationId: string, items: readonly KnowledgeItem[]): void {
   const rows = items.map((item) => ({ ...item, id: item.id ?? randomUUID() }));
   if (new Set(rows.map(({ id }) => id)).size < rows.length) {
     throw new Refusal(422, 'invalid', 'Two rows are the same one.', ['items']);

@@ -12,8 +12,9 @@ import { withTemporaryFolder } from '#server/core/files.ts';
 import { dueJob, scheduleIn } from '#server/core/jobs.ts';
 import { note } from '#server/core/no-room.ts';
 import { SAMPLE_RATE, speakersIn, tellsSpeakersApart } from '#server/domains/voice/public/sound.ts';
-import { beginOf, inMs, type KeptPiece, soundOf } from './joined-sound.ts';
+import { beginOf, inMs, soundOf } from './joined-sound.ts';
 import { type MeetingRow, rowOf, tellOfMeeting } from './meetings.ts';
+import type { KeptPiece } from './pieces.ts';
 import { coveredMs, type Span } from './recorded-time.ts';
 import { SOMEBODY } from './somebody.ts';
 import { hasHostsSummary } from './summary/summarizing.ts';
@@ -128,7 +129,7 @@ async function shrink(raw: string, to: string, folder: string): Promise<void> {
 }
 
 /** Times in milliseconds, all in one recording. Speakers are numbered in the order in which they first speak. */
-export function labelsFor(
+function labelsFor(
   lines: readonly Line[],
   turns: readonly (Span & { speaker: string })[],
 ): Map<string, number[]> {

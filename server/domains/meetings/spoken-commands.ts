@@ -1,5 +1,5 @@
 /** What people say to Sibbo in a meeting: “Sibbo, pause”, “Sibbo, resume”, “Sibbo, mark that”. */
-export type SpokenCommand = 'pause' | 'resume' | 'mark';
+type SpokenCommand = 'pause' | 'resume' | 'mark';
 
 /** Engines write its name as they hear it. */
 const NAME = String.raw`\b(?:sibbo|sibo|cibo|sebo|seebo|zibbo)\b`;

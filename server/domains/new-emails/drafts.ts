@@ -10,7 +10,7 @@ import type { EmailDraft } from '#shared/records/emails.ts';
 import { type EmailDraftChange, emailDraftRule } from '#shared/rules/emails.ts';
 import { applyRule, id as idRule } from '#shared/rules/form.ts';
 
-export type DraftContent = Omit<EmailDraftChange, 'mailboxId' | 'seen'>;
+type DraftContent = Omit<EmailDraftChange, 'mailboxId' | 'seen'>;
 
 type Row = {
   id: string;

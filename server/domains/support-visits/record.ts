@@ -5,7 +5,7 @@ import { insert, run, sql, write } from '#server/core/database.ts';
 import type { SupportVisitEvent } from '#shared/records/support-visits.ts';
 import type { VisitRow } from './tables.ts';
 
-export type ViewedArea =
+type ViewedArea =
   | 'overview'
   | 'tickets'
   | 'ticket'

@@ -87,7 +87,7 @@ export const endWhenDue = dueJob('end-support-visit', ({ id }: { id: string }) =
 type ShownRow = SupportShownItem & { shownAt: string };
 
 /** What the team shows in it now. */
-export const shownIn = (visitId: string): ShownRow[] =>
+const shownIn = (visitId: string): ShownRow[] =>
   all(
     sql`select id, kind, itemId, shownAt from supportShownItems
         where visitId = ${visitId} and unshownAt is null order by shownAt, id`,

@@ -12,7 +12,7 @@ import type { TeamMember, TeamMembers } from '#shared/records/team.ts';
 import { memberRoleRule, membersQuery } from '#shared/rules/team.ts';
 import type { MemberRole, Permission } from '#shared/vocabulary/membership.ts';
 
-export type ColleagueRow = { userId: string; organizationId: string; role: MemberRole; guest: number };
+type ColleagueRow = { userId: string; organizationId: string; role: MemberRole; guest: number };
 
 export const colleague = recordOf<ColleagueRow>(
   sql`members`,

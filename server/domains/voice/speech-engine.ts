@@ -1,4 +1,5 @@
 /** Writes down what a recording says, with the speech engine of the settings. */
+
 import { once } from 'node:events';
 import { openAsBlob } from 'node:fs';
 import { stat } from 'node:fs/promises';
@@ -13,6 +14,7 @@ import { Refusal } from '#server/core/refusal.ts';
 import { onLoopback, settings } from '#server/core/settings.ts';
 import type { Transcript, VoiceWord } from '#shared/records/voice.ts';
 import { spellBySound } from '#shared/texts/whole-words.ts';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { pcmToWav } from '#shared/vocabulary/wave-file.ts';
 
 type Recording = {
@@ -135,7 +137,7 @@ async function ask(sound: string, known: Recording['words']): Promise<string> {
 }
 
 /** `start`, `end`: in seconds. `speaker`: a name that holds within this answer alone. */
-export type HeardSegment = { text: string; start: number; end?: number; speaker?: string };
+type HeardSegment = { text: string; start: number; end?: number; speaker?: string };
 type Heard = { text: string; segments?: HeardSegment[] };
 
 /** All but the first tell when each sentence was said; the last one tells speakers apart, and takes no hints. */
@@ -226,7 +228,7 @@ export async function tellsSpeakersApart(): Promise<boolean> {
 }
 
 /** A whole meeting takes engines many minutes, and `fetch` waits no longer than five. */
-const WHOLE_PATIENCE_MS = 60 * 60_000;
+const WHOLE_PATIENCE_MS = HOUR_MS;
 
 /** Who speaks when in a long recording. */
 export async function speakersIn(sound: Blob): Promise<HeardSegment[]> {

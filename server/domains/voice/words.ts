@@ -21,7 +21,7 @@ export const wordTables = {
 };
 
 /** One list: of a team, or of a person where `membershipId` is given. */
-export type WordList = { organizationId: string; membershipId: string | null };
+type WordList = { organizationId: string; membershipId: string | null };
 export type WordRow = VoiceWord & WordList;
 type NewWord = Pick<VoiceWord, 'text' | 'soundsLike'>;
 

@@ -25,7 +25,7 @@ export const keepCode = (organizationId: string, code: string): void =>
     update('standInTimeHooks', { code: code || null }, sql`organizationId = ${organizationId}`);
   });
 
-export type TimeOff = { id: string; asked: LeaveRequest; state: string; note: string | null };
+type TimeOff = { id: string; asked: LeaveRequest; state: string; note: string | null };
 
 export const timeOffOf = (organizationId: string): TimeOff[] =>
   all<Omit<TimeOff, 'asked'> & { asked: string }>(

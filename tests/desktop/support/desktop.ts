@@ -14,7 +14,7 @@ import { test as base } from '../../support/test.ts';
 
 export { expect } from '@playwright/test';
 
-export type DesktopOptions = {
+type DesktopOptions = {
   /** What follows the script on the command line. */
   args?: string[];
   /** Settings as a person would make them: `LANGUAGE`, `VARNO_…`. */

@@ -10,7 +10,7 @@ export type Said = { key: string; values?: WordValues; piece?: 0 | 1 };
 
 type Place = { read: () => string; write: (text: string) => void; marked: string; shown: string };
 
-export type NotingWindow = {
+type NotingWindow = {
   varnoNoteText?: NoteText;
   /** Takes the keys of texts that are said for the first time. */
   varnoTellKeys?: (keys: string[]) => Promise<void>;

@@ -26,7 +26,7 @@ export const removeApp = (id: string) => apiRequest('DELETE', `/apps/${id}`);
 export const makeSigningSecret = (id: string) =>
   apiRequest<{ signingSecret: string }>('POST', `/apps/${id}/secret`);
 
-export type AppEventsChange = {
+type AppEventsChange = {
   eventsUrl?: string | null;
   events?: readonly WebhookEvent[];
   eventChannels?: readonly string[];

@@ -4,7 +4,7 @@ import type { LiveChatUpdate } from '#shared/rules/live-chat.ts';
 import { ApiError, apiRequest, sendBytes } from '#web/foundation/api.ts';
 import { appQueryCache, showAnswer } from '#web/foundation/query-cache.ts';
 
-export const liveChatQuery = queryOptions({
+const liveChatQuery = queryOptions({
   queryKey: ['varno', 'live-chat'],
   meta: { staleOn: { settings: true } },
   queryFn: () => apiRequest<LiveChatSettings>('GET', '/live-chat'),

@@ -86,7 +86,7 @@ export function RecessSwitches() {
 }
 
 /** With the one that is in force, which may come from elsewhere. */
-export const minuteChoices = (current: number | null): number[] =>
+const minuteChoices = (current: number | null): number[] =>
   [...new Set([...recessMinuteChoices, ...(current === null ? [] : [current])])].toSorted(
     (one, other) => one - other,
   );

@@ -17,7 +17,7 @@ import {
 
 export type Leaver = { id: string; displayName: string };
 
-export type RemoveElsewhere = {
+type RemoveElsewhere = {
   apps: readonly ElsewhereApp[];
   /** How many are ticked. */
   picked: number;

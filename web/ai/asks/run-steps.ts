@@ -35,7 +35,7 @@ export type StepRunResult = {
 };
 
 /** Nobody knows whether the server did it. */
-export type LostStep = { step: BulkStep; request: TicketBulkRequest; tickets: readonly UndoableTicket[] };
+type LostStep = { step: BulkStep; request: TicketBulkRequest; tickets: readonly UndoableTicket[] };
 
 /** The same for each attempt: what an earlier one did is not done again. */
 export type RunKeys = readonly string[];

@@ -9,7 +9,7 @@ import { hasOwners, type PickKind } from './pick-words.ts';
 /** `person`: who gets it, where the kind is about that. */
 export type Pick = { item: ReviewItem; person: string | null };
 
-export type PicksApplied = {
+type PicksApplied = {
   changed: number;
   skipped: SkippedTicket[];
   undo: Undo | null;

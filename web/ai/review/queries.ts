@@ -11,7 +11,7 @@ export type Scope = ReviewQuery['scope'];
 const reviewKey = ['varno', 'ketto-ai', 'review'] as const;
 
 /** It tells of all tickets at once, so it is not read again with every change of one. */
-export const reviewQuery = (scope: Scope) =>
+const reviewQuery = (scope: Scope) =>
   queryOptions({
     queryKey: [...reviewKey, scope],
     meta: { staleOn: {} },
@@ -20,7 +20,7 @@ export const reviewQuery = (scope: Scope) =>
   });
 export const useQimoReview = (scope: Scope, enabled = true) => useQuery({ ...reviewQuery(scope), enabled });
 
-export const checkinsQuery = queryOptions({
+const checkinsQuery = queryOptions({
   queryKey: ['varno', 'ketto-ai', 'checkins'],
   // On Mondays its news come with it.
   meta: { staleOn: { notification: true } },

@@ -6,7 +6,7 @@ import { agoText, shortDateTime } from '#web/foundation/format.ts';
 import { translate, withCommas, withDots } from '#web/foundation/words.ts';
 
 /** Two kinds come from elsewhere: habits that could be rules, and the moves of the weekly check-in. */
-export type RowKind = ReviewKind | 'routing' | 'checkin';
+type RowKind = ReviewKind | 'routing' | 'checkin';
 
 export type ReviewRow = {
   kind: RowKind;
@@ -153,7 +153,7 @@ export function reviewRowReason({ kind, group }: Pick<ReviewRow, 'kind' | 'group
   return `${reason} ${translate('{n} left unticked for you to check.', { n: unsure })}`;
 }
 
-export type ReviewCounts = Record<ReviewView, { count: number; more: boolean }>;
+type ReviewCounts = Record<ReviewView, { count: number; more: boolean }>;
 
 export function countRows(rows: readonly ReviewRow[]): ReviewCounts {
   const sum = (view: ReviewView) => {

@@ -21,7 +21,7 @@ export const History = ({ request }: { request: ApprovalRequest }) => (
   </details>
 );
 
-export function historyOf(request: ApprovalRequest): Entry[] {
+function historyOf(request: ApprovalRequest): Entry[] {
   const { requester, approvers, type, version, suggested, state, createdAt, decidedAt } = request;
   const name = requester.name;
   const who = withCommas(approvers.map(({ person }) => person.name));

@@ -7,7 +7,7 @@ import { shortDateTime } from '#web/foundation/format.ts';
 import { translate } from '#web/foundation/words.ts';
 
 /** Words of the card that the person can change, and where they go. */
-export type EditableField = {
+type EditableField = {
   text: string;
   field: 'body' | 'title' | 'message';
   most: number;

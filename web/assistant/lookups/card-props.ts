@@ -5,7 +5,7 @@ import type { OnChanged } from '../actions/use-actions.tsx';
 import type { AskedWords } from '../own-words.ts';
 
 /** The record that a button stands on. Its id goes along, as another one may have the same name. */
-export type AskedAbout = NonNullable<SibboChatRequest['about']>;
+type AskedAbout = NonNullable<SibboChatRequest['about']>;
 /** Asks Sibbo, in words that the person then sees as their own. */
 export type OnAsk = (asked: AskedWords, about?: AskedAbout) => void;
 

@@ -9,7 +9,7 @@ const DOT_RADIUS = 1.1;
 const LEAST_PITCH = 14;
 
 /** From far away only each second dot shows, or each fourth. */
-export function dotPitch(zoom: number): number {
+function dotPitch(zoom: number): number {
   let pitch = DOT_PITCH;
   while (pitch * zoom < LEAST_PITCH) pitch *= 2;
   return pitch;

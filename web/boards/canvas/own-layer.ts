@@ -12,7 +12,7 @@ const ERASER_RADIUS = 12;
 /** Handles stand beside their item, in screen pixels. */
 const AROUND_ITEM = 60;
 
-export type OwnPicture = {
+type OwnPicture = {
   gesture: Gesture | null;
   /** The item whose handles show. */
   handled: BoardItem | null;

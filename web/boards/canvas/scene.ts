@@ -39,7 +39,7 @@ export function sceneOf(items: ReadonlyMap<string, BoardItem>, pageId: string | 
   return { pageId, painted: painted.toSorted((a, b) => byDepth(a.item, b.item)), byId };
 }
 
-export type SceneChange = {
+type SceneChange = {
   /** What has to be painted anew. */
   areas: Box[];
   /** Strokes that nothing lies on: they are added to what is there. */

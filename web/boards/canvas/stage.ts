@@ -42,7 +42,7 @@ const REST_MS = 120;
 /** As often as each of the others tells what they do. One's own line is not kept waiting for them more often. */
 const OTHERS_MS = 80;
 
-export type StageOptions = {
+type StageOptions = {
   tool: BoardTool;
   editingId: string | null;
   isDark: boolean;

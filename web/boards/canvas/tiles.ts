@@ -8,7 +8,7 @@ import { meets, union } from '#shared/boards/item-geometry.ts';
 import type { Viewport } from '#shared/boards/view.ts';
 import { worldHeight, worldWidth } from '#shared/vocabulary/boards.ts';
 
-export const TILE = 512;
+const TILE = 512;
 /** Pixels per board unit of the small picture. */
 const OVERVIEW_SCALE = 0.2;
 /** Where painting is cut off, pixels come out a little different. So many more are painted, and not used. */
@@ -30,7 +30,7 @@ type Tile = {
 type Level = { scale: number; tiles: Map<string, Tile> };
 
 /** Paints a part of the page, and pauses after each item. */
-export type PaintArea = (
+type PaintArea = (
   context: CanvasRenderingContext2D,
   area: Box,
   scale: number,

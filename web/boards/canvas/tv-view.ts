@@ -11,7 +11,7 @@ import type { BoardItem } from '#shared/records/boards.ts';
 import { minZoom } from '#shared/vocabulary/boards.ts';
 import type { BoardReader, BoardStoreState } from '../store/state.ts';
 
-export type TvView = {
+type TvView = {
   /** Shows what people wrote, and goes on doing so while they write more. */
   fitNotes: () => void;
   fitWhole: () => void;

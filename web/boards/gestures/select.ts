@@ -48,7 +48,7 @@ function drawMarquee(paper: CanvasRenderingContext2D, { x, y, w, h }: Box, zoom:
 }
 
 /** What goes along: what lies in a frame, and what is drawn on a note. */
-export function movedWith(items: readonly BoardItem[], chosen: ReadonlySet<string>): Set<string> {
+function movedWith(items: readonly BoardItem[], chosen: ReadonlySet<string>): Set<string> {
   const moved = new Set(chosen);
   for (const item of items) {
     if (item.groupId && chosen.has(item.groupId)) moved.add(item.id);

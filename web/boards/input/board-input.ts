@@ -40,8 +40,6 @@ const HAND_UP_MS = 700;
 /** A press so far outside of an empty note that is being written removes it, in screen pixels. */
 const EMPTY_NOTE_REACH = 24;
 
-export type BoardInput = ReturnType<typeof createBoardInput>;
-
 export function createBoardInput(desk: Desk, glide: Glide, editing: () => string | null) {
   const { store, element } = desk;
   const fingers = new Map<number, Point>();

@@ -2,7 +2,7 @@
 import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
 
 export type PointerSample = { x: number; y: number; pressure: number };
-export type PointerIntent = 'draw' | 'erase' | 'pan' | 'ignore';
+type PointerIntent = 'draw' | 'erase' | 'pan' | 'ignore';
 
 const PEN_SEEN_KEY = 'varno.lumra.pen';
 const NEAT_WRITING_KEY = 'varno.lumra.neat';

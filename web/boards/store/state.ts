@@ -35,7 +35,7 @@ export type FollowSpot = {
   source: 'cursor' | 'ink' | 'op';
 };
 
-export type LiveCursor = { pageId: string; x: number; y: number; at: number };
+type LiveCursor = { pageId: string; x: number; y: number; at: number };
 export type LiveStroke = LiveInk & { personId: string; at: number };
 
 export type BoardStoreState = {

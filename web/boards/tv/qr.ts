@@ -11,7 +11,7 @@ const SHAPES = '#542f9c';
 const PAPER = '#ffffff';
 
 type Place = { column: number; row: number };
-export type QrLayout = {
+type QrLayout = {
   /** Of the whole drawing, with the quiet zone around the code. */
   cells: number;
   finders: Place[];

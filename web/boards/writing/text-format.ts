@@ -4,7 +4,7 @@ import type { BoardItem, BoardOp, TextFormat } from '#shared/records/boards.ts';
 import type { BoardStore } from '../store/board-store.ts';
 
 /** What changes; undefined takes it out of the format. */
-export type FormatChange = { [Member in keyof TextFormat]?: TextFormat[Member] | undefined };
+type FormatChange = { [Member in keyof TextFormat]?: TextFormat[Member] | undefined };
 
 /** Nothing when the item looks as usual before and after. */
 export function formatPatchOp(

@@ -15,7 +15,7 @@ export type VideoProfile = {
   pixelDensity: number;
 };
 
-export const DEFAULT_QUALITY: VideoQuality = 'standard';
+const DEFAULT_QUALITY: VideoQuality = 'standard';
 
 export const parseQuality = (text: string | null): VideoQuality | undefined =>
   VIDEO_QUALITIES.find((quality) => quality === text);
@@ -68,10 +68,10 @@ export type HeatStep = 0 | 1 | 2 | 3;
 
 const STEPS: Record<string, HeatStep> = { critical: 3, serious: 2, fair: 1 };
 
-export const thermalStep = (state: ThermalState | null, lowPower: boolean | null = false): HeatStep =>
+const thermalStep = (state: ThermalState | null, lowPower: boolean | null = false): HeatStep =>
   Math.max(STEPS[state ?? ''] ?? 0, lowPower ? 1 : 0) as HeatStep;
 
-export function headroomStep(headroom: number | null): HeatStep {
+function headroomStep(headroom: number | null): HeatStep {
   if (headroom === null || !Number.isFinite(headroom)) return 0;
   if (headroom >= 1) return 2;
   return headroom >= 0.85 ? 1 : 0;

@@ -19,7 +19,7 @@ export const wantsMiniWindow = (people: readonly CallPerson[], ownCamera: boolea
   people.some(({ isLocal, videoSid, screenSid }) => !isLocal && (videoSid ?? screenSid) !== null);
 
 /** Whoever matters most right now: who presents, who speaks, who can be seen. */
-export function featuredPerson(
+function featuredPerson(
   people: readonly CallPerson[],
   presenting: CallPresenting | null,
 ): CallPerson | undefined {

@@ -4,7 +4,7 @@ import { minutesText, useSecondsUntil } from '#web/foundation/countdown.tsx';
 const two = (value: number) => String(value).padStart(2, '0');
 
 /** The time since a start: 05:07, and from an hour on 1:00:05. */
-export function elapsedText(start: string | null | undefined, now: number): string {
+function elapsedText(start: string | null | undefined, now: number): string {
   const seconds = start ? Math.max(0, Math.floor((now - Date.parse(start)) / 1000)) : 0;
   const hours = Math.floor(seconds / 3600);
   const rest = `${two(Math.floor(seconds / 60) % 60)}:${two(seconds % 60)}`;

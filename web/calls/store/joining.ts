@@ -35,9 +35,9 @@ import {
 } from './session.ts';
 import { checkSoundOf } from './sound.ts';
 
-export type StartOptions = { video?: boolean; ring?: readonly string[] };
+type StartOptions = { video?: boolean; ring?: readonly string[] };
 /** `known`: the call, when the page has read it just now. */
-export type AcceptOptions = {
+type AcceptOptions = {
   video?: boolean;
   /** On phones; without it that is chosen anew. */
   speaker?: boolean | undefined;

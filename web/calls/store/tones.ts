@@ -19,7 +19,7 @@ const SILENT = 0.0001;
 
 export type Tone = { start: () => void; stop: () => void };
 
-export function createTone(level: number): Tone {
+function createTone(level: number): Tone {
   let playing: { context: AudioContext; master: GainNode; timer: ReturnType<typeof setInterval> } | null =
     null;
 

@@ -7,7 +7,7 @@ import { messagesQuery, readMessage } from '../data/queries.ts';
 import type { Stretch } from '../data/stretch.ts';
 
 /** The message that a link names: `#msg-…`. */
-export const messageInHash = (hash: string): string | null => /^#msg-(.+)$/.exec(hash)?.[1] ?? null;
+const messageInHash = (hash: string): string | null => /^#msg-(.+)$/.exec(hash)?.[1] ?? null;
 
 /**
  * Where in a conversation its list of messages stands. Jumps go to messages however far back, and begin with the one that

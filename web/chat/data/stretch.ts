@@ -6,7 +6,7 @@ import { makeQuote } from '#shared/vocabulary/chat-messages.ts';
 export type Stretch = MessagePage;
 /** Without one, the newest messages. */
 export type PagePlace = { before?: number; after?: number; limit?: number };
-export type ReadPage = (place: PagePlace) => Promise<MessagePage>;
+type ReadPage = (place: PagePlace) => Promise<MessagePage>;
 
 const PAGE = 50;
 /** The most that the server gives at once. */

@@ -18,7 +18,7 @@ import { gifsQuery } from './queries.ts';
 const LONGEST_SEARCH = 100;
 const QUIET_MS = 450;
 
-export type GifPickerProps = {
+type GifPickerProps = {
   id: string;
   service: GifSetup;
   /** `words`: what was searched for. */

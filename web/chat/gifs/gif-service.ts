@@ -13,7 +13,7 @@ export type FoundGif = {
   title?: string | null;
   file: Partial<Record<'hd' | 'md' | 'sm' | 'xs', Rendition>>;
 };
-export type GifPage = { data: { data: FoundGif[]; has_next: boolean; current_page: number } };
+type GifPage = { data: { data: FoundGif[]; has_next: boolean; current_page: number } };
 
 /** Its message is meant for the person. */
 export class GifServiceError extends UserError {

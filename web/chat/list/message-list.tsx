@@ -42,7 +42,7 @@ import { useSwipeToReply } from './use-swipe-to-reply.ts';
 import { useWaiting } from './use-waiting.ts';
 
 /** `messages` and the rest of `MessagePages` are the `pages` of `useConversationMessages`; a thread has `messages` only. */
-export type MessageListProps = Pick<MessagePages, 'messages'> &
+type MessageListProps = Pick<MessagePages, 'messages'> &
   Partial<MessagePages> & {
     conversation: Conversation;
     sender: MessageSender;

@@ -10,7 +10,7 @@ import { showMessage } from '../data/loaded-messages.ts';
 import { addReaction, type ReactionKey, removeReaction } from './queries.ts';
 
 /** Of one message, by `plainEmoji`. */
-export type Wished = ReadonlyMap<string, ReactionKey & { isOn: boolean }>;
+type Wished = ReadonlyMap<string, ReactionKey & { isOn: boolean }>;
 
 const wishes = createStore<ReadonlyMap<string, Wished>>(new Map());
 export const subscribeWishes = wishes.subscribe;

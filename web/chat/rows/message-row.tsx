@@ -24,7 +24,7 @@ import { SystemMessageRow } from './system/system-message-row.tsx';
 import { usePicked } from './use-picked.ts';
 import { useReached } from './use-reached.ts';
 
-export type MessageRowProps = {
+type MessageRowProps = {
   message: ChatMessage;
   conversation: RowConversation;
   /** Where the page shows the message a second time. */

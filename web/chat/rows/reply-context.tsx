@@ -8,7 +8,7 @@ import type { RowConversation } from './row-conversation.ts';
 import { scrollToMessage, scrollToRow, THREAD_ROOT_ELEMENT } from './scroll-to-message.ts';
 import { useSteady } from './steady.ts';
 
-export type ReplyActions = {
+type ReplyActions = {
   set: (message: ChatMessage) => void;
   clear: () => void;
   /** The messages as they are now: the one that is being answered may be among them. */
@@ -17,7 +17,7 @@ export type ReplyActions = {
   jump: (quote: MessageQuote) => void;
 };
 /** `target`: the message that the composer answers. */
-export type ReplyContext = ReplyActions & { target: ChatMessage | null };
+type ReplyContext = ReplyActions & { target: ChatMessage | null };
 
 const Target = createContext<ChatMessage | null>(null);
 const Actions = createContext<ReplyActions | null>(null);

@@ -22,7 +22,7 @@ export const useScheduledMessages = (conversationId?: string) =>
   useQuery({ ...scheduledQuery(conversationId), enabled: !useIsGuest() });
 
 /** Absent is what the message does not have. */
-export type MessageForLater = {
+type MessageForLater = {
   text: string;
   mentions: readonly string[];
   sendAt: string;

@@ -10,7 +10,7 @@ import { crmEmbed, postToCrmHost } from '#web/foundation/host/crm-embed.ts';
 import { translate } from '#web/foundation/words.ts';
 import { redeemShare } from '../queries.ts';
 
-export type SharedCard = CrmCard & { file: { fileName: string; size: number; kind: string } | null };
+type SharedCard = CrmCard & { file: { fileName: string; size: number; kind: string } | null };
 
 /** From the CRM's page. Without a `requestId` it came by itself. */
 export type ShareMessage = {
@@ -20,7 +20,7 @@ export type ShareMessage = {
   token: string;
   card: SharedCard;
 };
-export type ShareRefusal = {
+type ShareRefusal = {
   v: 1;
   type: 'crm:share-refused';
   requestId: string;
@@ -145,7 +145,7 @@ export function useCrmShareTarget(
 /** What a drag out of the CRM's page carries, as JSON. */
 export const crmShareDragType = 'application/x-halvo-crm-share';
 
-export type DraggedRecord = { kind: CrmCardKind; id: string; title: string };
+type DraggedRecord = { kind: CrmCardKind; id: string; title: string };
 
 const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i;
 

@@ -1,7 +1,7 @@
 import { Eraser, Highlighter, type LucideIcon, Pen, Type } from 'lucide-react';
 import { type Word, wordKey } from '#shared/words.ts';
 
-export type MarkupTool = 'pen' | 'highlight' | 'text' | 'eraser';
+type MarkupTool = 'pen' | 'highlight' | 'text' | 'eraser';
 
 export const MARKUP_TOOLS: readonly { tool: MarkupTool; name: Word; Icon: LucideIcon }[] = [
   { tool: 'pen', name: wordKey('Pen'), Icon: Pen },

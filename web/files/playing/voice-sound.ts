@@ -9,7 +9,7 @@ import type { VoiceNoteOwner } from '../public/voice-note-owner.ts';
 import { type VoiceNote, voiceNoteRegistry } from '../public/voice-note-registry.ts';
 import { cachedWaveform, cacheWaveform, decodeWaveform, FLAT, WAVE_BARS } from './waveform.ts';
 
-export type SoundState = {
+type SoundState = {
   isLoading: boolean;
   isPlaying: boolean;
   /** Somebody is in the middle of it. */

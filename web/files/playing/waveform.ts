@@ -1,4 +1,5 @@
 import { keepOnDevice, PERSONAL, readFromDevice } from '#web/foundation/device/device-storage.ts';
+import { keptList } from '#web/foundation/device/kept-json.ts';
 
 /** How loud a voice note is along its length, from the floor to 1. */
 export type Waveform = { bars: readonly number[]; seconds: number };
@@ -7,7 +8,7 @@ export const WAVE_BARS = 46;
 const FLOOR = 0.08;
 export const FLAT: readonly number[] = Array.from({ length: WAVE_BARS }, () => FLOOR);
 
-export function waveformBars(samples: Float32Array): number[] {
+function waveformBars(samples: Float32Array): number[] {
   const step = Math.max(1, Math.floor(samples.length / WAVE_BARS));
   const loudness = FLAT.map((_, bar) => {
     const part = samples.subarray(bar * step, (bar + 1) * step);
@@ -33,15 +34,7 @@ export async function decodeWaveform(bytes: ArrayBuffer): Promise<Waveform | und
 const WAVES = `${PERSONAL}voice-waves`;
 const MOST_WAVES = 200;
 
-type Kept = [fileId: string, wave: Waveform][];
-
-function kept(): Kept {
-  try {
-    return JSON.parse(readFromDevice(WAVES) ?? '[]') as Kept;
-  } catch {
-    return [];
-  }
-}
+const kept = () => keptList(readFromDevice(WAVES)) as [fileId: string, wave: Waveform][];
 
 export const cachedWaveform = (fileId: string): Waveform | undefined =>
   kept().find(([id]) => id === fileId)?.[1];

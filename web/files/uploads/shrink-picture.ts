@@ -24,7 +24,7 @@ export async function shrinkPictureForEmail(file: File): Promise<File> {
   return new File([smaller], jpegName(file.name), { type: 'image/jpeg', lastModified: file.lastModified });
 }
 
-export const jpegName = (name: string): string =>
+const jpegName = (name: string): string =>
   /\.jpe?g$/i.test(name) ? name : `${name.replace(/\.(png|webp)$/i, '')}.jpg`;
 
 export const forEmail = (): Prepare => ({

@@ -22,7 +22,7 @@ export type ViewerGestures = {
   stop: () => void;
 };
 
-export type GestureOptions = {
+type GestureOptions = {
   /** The current slide is a picture. */
   isPicture: () => boolean;
   hasMany: () => boolean;
@@ -33,7 +33,7 @@ export type GestureOptions = {
 };
 
 /** The parts of the viewer that move. */
-export type GestureParts = {
+type GestureParts = {
   stage: HTMLElement;
   track: HTMLElement;
   backdrop: HTMLElement;

@@ -3,7 +3,7 @@ import { type Word, wordKey } from '#shared/words.ts';
 import { RECENT_EMOJI_MOST, storedEmoji } from './recent-emoji.ts';
 
 export type NamedEmoji = readonly [emoji: string, name: Word];
-export type EmojiGroup = { name: Word; emoji: readonly NamedEmoji[] };
+type EmojiGroup = { name: Word; emoji: readonly NamedEmoji[] };
 
 export const emojiGroups: readonly EmojiGroup[] = [
   {

@@ -26,7 +26,7 @@ export function matchMentionPeople<Person extends MentionPerson>(
 }
 
 /** How a text box looks for people: the name being typed, and whom it fits. */
-export type MentionSearch = { find: typeof findMentionQuery; match: typeof matchMentionPeople };
+type MentionSearch = { find: typeof findMentionQuery; match: typeof matchMentionPeople };
 
 export const byWord: MentionSearch = { find: findMentionQuery, match: matchMentionPeople };
 

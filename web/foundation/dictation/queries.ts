@@ -24,7 +24,7 @@ export const voiceStatusQuery = queryOptions({
 
 const useMayTalk = () => useTeamCan('chat.use');
 
-export const useVoiceStatus = () => useQuery({ ...voiceStatusQuery, enabled: useMayTalk() });
+const useVoiceStatus = () => useQuery({ ...voiceStatusQuery, enabled: useMayTalk() });
 
 export const switchVoice = (enabled: boolean) => apiRequest<VoiceStatus>('PATCH', '/voice', { enabled });
 

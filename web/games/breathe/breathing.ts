@@ -79,7 +79,7 @@ export function nextQuote(): Word | undefined {
   return quote;
 }
 
-export type Breath = {
+type Breath = {
   cue: Cue;
   /** How long one breathes in, or out. */
   seconds: number;

@@ -62,7 +62,7 @@ export function resultText({ result, ...game }: ChatGame): string | undefined {
 }
 
 /** `good` asks the viewer to act. */
-export type GameStatus = { text: string; tone?: Extract<Tone, 'good' | 'sky'> };
+type GameStatus = { text: string; tone?: Extract<Tone, 'good' | 'sky'> };
 
 export function gameStatus(game: ChatGame): GameStatus {
   const { state, opponent, openInvite, result } = game;

@@ -35,7 +35,7 @@ const firstOptions: Partial<Record<GroupGameKind, GroupGameOptions>> = {
 const optionsFor = (kind: GameKind | null) => (kind && isGroupGame(kind) && firstOptions[kind]) || {};
 
 /** What goes into the message. */
-export type InvitationPart = { game: GameInvitation } | { groupGame: GroupGameInvitation };
+type InvitationPart = { game: GameInvitation } | { groupGame: GroupGameInvitation };
 
 /**
  * All that the dialog's tabs share: what is chosen, where it goes, and sending it. `given`: the conversation in which the

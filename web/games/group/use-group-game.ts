@@ -14,7 +14,7 @@ const OPEN_MS = 3000;
 export type Arrival = 'taken' | 'late' | 'refused' | 'lost';
 
 /** A move may depend on the game as it stands when its turn has come. */
-export type MoveMaker = (game: GroupGame) => AnyMove;
+type MoveMaker = (game: GroupGame) => AnyMove;
 
 /** Answers arrive in any order; of equally new ones the last counts. */
 export const newestGame = (...games: readonly (GroupGame | undefined)[]): GroupGame => {

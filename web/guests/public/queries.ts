@@ -14,7 +14,7 @@ export const guestsQuery = queryOptions({
   },
 });
 
-export type NewInvitation = { email: string; channelIds: readonly string[]; history: MemberHistory };
+type NewInvitation = { email: string; channelIds: readonly string[]; history: MemberHistory };
 
 export const inviteGuest = (invitation: NewInvitation) =>
   apiRequest<GuestInvitation>('POST', '/guests/invitations', invitation);

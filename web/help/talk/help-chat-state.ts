@@ -1,7 +1,7 @@
 /** What a help chat shows, and what changes it: plain functions. */
 import type { HelpInfo, HelpSession, HelpTurn } from '#shared/records/help.ts';
 
-export type HelpScreen = 'loading' | 'unavailable' | 'consent' | 'ai' | 'person' | 'ended';
+type HelpScreen = 'loading' | 'unavailable' | 'consent' | 'ai' | 'person' | 'ended';
 
 export type HelpChatState = {
   screen: HelpScreen;
@@ -29,7 +29,7 @@ export const helpChatStart: HelpChatState = {
   note: null,
 };
 
-export type HelpChatAction =
+type HelpChatAction =
   | { type: 'info'; info: HelpInfo }
   | { type: 'unavailable'; note?: string }
   | { type: 'session'; session: HelpSession }

@@ -7,7 +7,7 @@ import mailViewStyles from './mail-view.css?inline';
 import { type MailFile, placePictures } from './pictures.ts';
 import { markQuotes } from './quotes.ts';
 
-export type MailChoices = {
+type MailChoices = {
   html: string;
   files: readonly MailFile[];
   showPictures: boolean;

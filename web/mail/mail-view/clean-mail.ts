@@ -15,7 +15,7 @@ import {
 } from '#shared/vocabulary/mail-html.ts';
 import { cleanDeclarations, cleanRules } from './clean-styles.ts';
 
-export type CleanMail = { nodes: DocumentFragment; styles: CSSStyleSheet };
+type CleanMail = { nodes: DocumentFragment; styles: CSSStyleSheet };
 
 const purifier = createPurifier(window);
 purifier.setConfig({

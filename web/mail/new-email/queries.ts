@@ -29,7 +29,7 @@ export async function deleteEmailDraft(id: string): Promise<void> {
 }
 
 /** As the request takes it; the rest has its usual values. */
-export type EmailToSend = {
+type EmailToSend = {
   mailboxId: string;
   to: readonly string[];
   cc: readonly string[];

@@ -34,7 +34,7 @@ export async function shrinkLogo(file: File): Promise<Blob> {
 }
 
 /** Fits the picture into the box, and never enlarges it. */
-export function logoSize(width: number, height: number): { width: number; height: number } {
+function logoSize(width: number, height: number): { width: number; height: number } {
   const scale = Math.min(1, SIGNATURE_LOGO_BOX.width / width, SIGNATURE_LOGO_BOX.height / height);
   return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) };
 }

@@ -3,6 +3,7 @@
  * the browser. Where there is no room, seconds wait in the page's memory until there is some.
  */
 import { type DBSchema, type IDBPDatabase, openDB } from 'idb';
+import { atMost } from '#shared/at-most.ts';
 import { RECORDINGS } from '#web/foundation/device/wipe-device.ts';
 import { createStore } from '#web/foundation/store.ts';
 
@@ -22,10 +23,10 @@ export type Heard = { path: string; session: string; speaker: string; name: stri
 type PieceKey = [meetingId: string, seq: number];
 
 /** How far the recording of a meeting has come here. Small choices of a device may be lost when the browser is killed; this is not. */
-export type Recorded = { meetingId: string; nextSeq: number; soundAt: number };
+type Recorded = { meetingId: string; nextSeq: number; soundAt: number };
 
 /** When somebody pressed "End" here. It stays until the server knows. */
-export type PressedEnd = { meetingId: string; at: number };
+type PressedEnd = { meetingId: string; at: number };
 
 interface Recordings extends DBSchema {
   ends: { key: string; value: PressedEnd };
@@ -72,12 +73,7 @@ function database(): Promise<IDBPDatabase<Recordings>> {
 }
 
 /** One after the other: what is forgotten does not come back with a write that began before. */
-let last: Promise<unknown> = Promise.resolve();
-function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-  const done = last.then(work);
-  last = done.catch(() => {});
-  return done;
-}
+const inTurn = atMost(1);
 
 /** `second`: its place in the piece. */
 export function keepSound(piece: KeptPiece, second: number, sound: Blob): void {

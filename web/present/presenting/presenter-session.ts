@@ -74,7 +74,7 @@ const WINDOW_OPENS_MS = [800, 2000, 4000];
 /** What was said last is still on its way to the others. */
 const LAST_WORDS_MS = 3000;
 
-export const ENDED = () => translate('This presentation has ended.');
+const ENDED = () => translate('This presentation has ended.');
 
 /** The newest session of each file: what an older one still saves must not turn its slides back. */
 const newest = new Map<string, AbortSignal>();

@@ -12,7 +12,7 @@ import {
 import { ToolButton } from '#web/files/public/slides/tool-bar.tsx';
 import style from './radial-menu.module.css';
 
-export type RingItem<Id extends string> = {
+type RingItem<Id extends string> = {
   id: Id;
   label: string;
   /** Shown by its icon, or by a colour. */
@@ -80,7 +80,7 @@ const ASIDE = 70;
 /** Of an item. */
 const SIZE = 44;
 
-export type RingPlace = { x: number; y: number; side: 'left' | 'right' | null };
+type RingPlace = { x: number; y: number; side: 'left' | 'right' | null };
 
 /** Where the ring's middle lies, in pixels of the window. `side`: the edge that it keeps clear of. */
 export function ringPlace(button: Pick<DOMRect, 'left' | 'width' | 'top'>, width: number): RingPlace {

@@ -13,7 +13,7 @@ import { ConversationLink } from './conversation-link.tsx';
 import { type Folding, Section } from './section.tsx';
 import style from './sidebar.module.css';
 
-export type ChannelActions = { isMovable: boolean; onArchive: ArchiveForEveryone['ask'] | undefined };
+type ChannelActions = { isMovable: boolean; onArchive: ArchiveForEveryone['ask'] | undefined };
 
 type GroupSectionProps = SidebarSections['groups'][number] & {
   isFirst: boolean;

@@ -27,7 +27,7 @@ export const INBOX_VIEWS: readonly { value: Exclude<InboxView, 'all'>; label: Wo
 ];
 
 /** One's own e-mails that no ticket has yet. */
-export type OwnEmails = { drafts: number; scheduled: number };
+type OwnEmails = { drafts: number; scheduled: number };
 
 /** The number beside a view's name; undefined where none is told. */
 export function viewCount(

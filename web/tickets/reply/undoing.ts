@@ -16,7 +16,7 @@ import { applyTicket, undoHold } from '../queries.ts';
 type Undoing = { holds: readonly TicketHold[] };
 const NOTHING: Undoing = { holds: [] };
 
-export type UndoingStore = Store<Undoing>;
+type UndoingStore = Store<Undoing>;
 
 export function useUndoingStore(ticketId: string): UndoingStore {
   const writer = useMe().me.membership?.id;

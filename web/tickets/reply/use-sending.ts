@@ -28,7 +28,7 @@ export type Sent = Sending & {
 };
 
 /** What every request that sends a reply carries. */
-export type SendingBody = Omit<SendDraft, 'seen'>;
+type SendingBody = Omit<SendDraft, 'seen'>;
 
 /**
  * Sends what is in the store, also when its writer leaves the page meanwhile. What they type after pressing the button

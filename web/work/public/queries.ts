@@ -6,7 +6,7 @@ import { apiRequest, queryString } from '#web/foundation/api.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { appQueryCache, showAnswer } from '#web/foundation/query-cache.ts';
 
-export type NewTask = {
+type NewTask = {
   title: string;
   steps: readonly string[];
   assigneeId: string | null;

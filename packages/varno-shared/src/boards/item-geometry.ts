@@ -95,7 +95,7 @@ export function segmentDistance(point: Point, a: Point, b: Point): number {
 }
 
 /** To the nearest of the lines between neighbours. */
-export function pathDistance(point: Point, path: readonly Point[]): number {
+function pathDistance(point: Point, path: readonly Point[]): number {
   let nearest = Number.POSITIVE_INFINITY;
   let before = path[0];
   for (const next of path) {

@@ -89,7 +89,7 @@ export function textBoxAtZoom(zoom: number): { w: number; h: number } {
   return { w, h: Math.round(w * 0.18) };
 }
 
-export type PressedGesture = 'ink' | 'rotate' | 'resize' | 'move-selected' | 'place' | 'select';
+type PressedGesture = 'ink' | 'rotate' | 'resize' | 'move-selected' | 'place' | 'select';
 
 /** What a press begins, if the tool is neither the eraser nor the hand. */
 export function gestureFor({

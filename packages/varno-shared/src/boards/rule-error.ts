@@ -1,5 +1,5 @@
 /** `forbidden`: not in this role; `missing`: what it names is not on the board; `illegal`: breaks a rule. */
-export type BoardRuleCode = 'forbidden' | 'missing' | 'illegal';
+type BoardRuleCode = 'forbidden' | 'missing' | 'illegal';
 
 /** Why a change of a board is refused. The message is meant for the person. */
 export class BoardRuleError extends Error {

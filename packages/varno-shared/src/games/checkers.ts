@@ -27,7 +27,7 @@ export type CheckersState = {
 /** The square of the piece, then each square it lands on. */
 export type CheckersPath = [start: number, ...landings: number[]];
 
-export type CheckersMove = TwoPlayerMove<'checkers'>;
+type CheckersMove = TwoPlayerMove<'checkers'>;
 
 export const checkersQuietLimit = 80;
 /** The value of `quiet` that tells a draw by agreement. */

@@ -11,7 +11,7 @@ export type ChessPiece = 'K' | 'Q' | 'R' | 'B' | 'N' | 'P' | 'k' | 'q' | 'r' | '
 export type ChessBoard = readonly (ChessPiece | null)[];
 
 /** Whether a side may still castle towards its king's or its queen's side. */
-export type ChessCastling = { K: boolean; Q: boolean; k: boolean; q: boolean };
+type ChessCastling = { K: boolean; Q: boolean; k: boolean; q: boolean };
 
 export type ChessState = {
   board: ChessBoard;

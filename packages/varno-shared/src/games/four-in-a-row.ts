@@ -18,7 +18,7 @@ export type FourInARowState = {
   turn: Seat;
 };
 
-export type FourInARowMove = TwoPlayerMove<'four'>;
+type FourInARowMove = TwoPlayerMove<'four'>;
 
 /** The first line of four, as cells numbered row by row from the bottom left. */
 export function fourInARowLine({ grid }: FourInARowState): { cells: number[]; seat: Seat } | null {

@@ -59,7 +59,7 @@ const refusals = {
   illegal: inEnglish('That move is not allowed.'),
 };
 
-export type GameRuleCode = keyof typeof refusals;
+type GameRuleCode = keyof typeof refusals;
 
 /** A refused move; the message is meant for the player. */
 export class GameRuleError extends Error {

@@ -32,7 +32,7 @@ export type Approver = {
   reason: string | null;
   answeredAt: string | null;
 };
-export type SuggestedDates = ApprovalDates & { by: { name: string }; note: string | null };
+type SuggestedDates = ApprovalDates & { by: { name: string }; note: string | null };
 
 /** A request as its message shows it. */
 export type ApprovalRequest = {

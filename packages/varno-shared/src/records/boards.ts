@@ -176,7 +176,7 @@ export type ReportData = {
   kept: ReportSnapshot[];
 };
 /** What people get of a card whose numbers are not for them. */
-export type LockedReportData = { title: string; locked: true };
+type LockedReportData = { title: string; locked: true };
 
 export type ItemDataByKind = {
   note: NoteData;

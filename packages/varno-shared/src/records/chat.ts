@@ -338,7 +338,7 @@ export type MentionAccess = {
   canGiveTicket: boolean;
   canGiveMailbox: boolean;
 };
-export type RememberedChoice = Exclude<MentionChoice, 'mailbox'>;
+type RememberedChoice = Exclude<MentionChoice, 'mailbox'>;
 
 /** GET /me/mention-rules */
 export type MentionRule = {

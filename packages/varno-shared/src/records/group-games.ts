@@ -3,7 +3,7 @@ import type { GroupGameKind, PlaceDifficulty, SketchColourKey, SketchWidthKey } 
 
 export type GroupGamePerson = { membershipId: string; name: string };
 
-export type GroupGamePlayer = {
+type GroupGamePlayer = {
   person: GroupGamePerson;
   score: number;
   /** Once the game is over; never of those who got nothing. */

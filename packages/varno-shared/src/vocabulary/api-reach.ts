@@ -2,7 +2,7 @@
 import { type Word, wordKey } from '../words.ts';
 
 /** `body`: what the request brings, where that is not plain. */
-export type ReachedRequest = { request: string; body?: string };
+type ReachedRequest = { request: string; body?: string };
 
 export const API_REACH: readonly { name: Word; requests: readonly ReachedRequest[] }[] = [
   {

@@ -31,7 +31,7 @@ export type ApprovalState = (typeof APPROVAL_STATES)[number];
 export const OPEN_APPROVAL_STATES: readonly ApprovalState[] = ['waiting', 'changes_asked', 'dates_suggested'];
 
 /** What happens to a request. */
-export const APPROVAL_EVENTS = [
+const APPROVAL_EVENTS = [
   'asked',
   'approved',
   'declined',
@@ -122,7 +122,7 @@ export type ApprovalValue = string | number | boolean | ApprovalAmount | Approva
 
 export type FilledApprovalField = Pick<ApprovalField, 'key' | 'label' | 'kind'> & { value: ApprovalValue };
 
-export type CheckedApprovalValues =
+type CheckedApprovalValues =
   | { ok: true; fields: FilledApprovalField[]; dates: ApprovalDates | null }
   | { ok: false; path: string; message: string };
 

@@ -10,7 +10,6 @@ export const REPORT_TOPIC_LABELS: Record<ReportTopic, Word> = {
 };
 
 export const REPORT_PLATFORMS = ['ios', 'android', 'web'] as const;
-export type ReportPlatform = (typeof REPORT_PLATFORMS)[number];
 
 export const REPORT_TEXT_MAX = 4000;
 /** Pages cut these to fit, so that a report never fails for them. */

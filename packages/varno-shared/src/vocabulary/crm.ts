@@ -21,7 +21,7 @@ export const CRM_SENT_CATEGORIES = {
   invoice: inEnglish('Invoice sent'),
   quote: inEnglish('Quote sent'),
 } as const;
-export type CrmSentKind = keyof typeof CRM_SENT_CATEGORIES;
+type CrmSentKind = keyof typeof CRM_SENT_CATEGORIES;
 
 export const CLIENT_KINDS = ['person', 'business'] as const;
 

@@ -36,7 +36,7 @@ const KINDS = {
 
 export type FileKind = keyof typeof KINDS;
 
-export const FILE_KINDS = Object.keys(KINDS) as FileKind[];
+const FILE_KINDS = Object.keys(KINDS) as FileKind[];
 
 export const KIND_LABELS = Object.fromEntries(FILE_KINDS.map((kind) => [kind, KINDS[kind].label])) as Record<
   FileKind,

@@ -32,10 +32,10 @@ export const GROUP_GAME_KINDS = [
 export type GroupGameKind = (typeof GROUP_GAME_KINDS)[number];
 
 /** `minutes` is how long a game usually takes. */
-export type GameEntry = { name: Word; minutes: number; about: Word };
+type GameEntry = { name: Word; minutes: number; about: Word };
 
 /** `min` and `max` are the fewest and the most players, `group` is where the game is listed. */
-export type GroupGameEntry = GameEntry & {
+type GroupGameEntry = GameEntry & {
   min: number;
   max: number;
   group: 'math' | 'channel' | 'break';

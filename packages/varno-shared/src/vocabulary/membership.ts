@@ -13,7 +13,7 @@ export const ROLE_LABELS = {
   read_only: wordKey('Read only'),
 } as const satisfies Record<MemberRole, string>;
 
-export const PERMISSIONS = [
+const PERMISSIONS = [
   'varno.manage',
   'ticket.view',
   'ticket.work',

@@ -17,7 +17,7 @@ export const NOTIFICATION_KINDS = [
 export type NotificationKind = (typeof NOTIFICATION_KINDS)[number];
 
 /** All that a notification can tell of. People switch off those above, one by one. */
-export const NEWS_KINDS = [
+const NEWS_KINDS = [
   ...NOTIFICATION_KINDS,
   'product_report',
   'product_message',

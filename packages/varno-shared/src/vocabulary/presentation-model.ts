@@ -164,7 +164,7 @@ export function parseJoinCode(text: string): string | null {
 export const formatJoinCode = (code: string): string => `${code.slice(0, 3)}-${code.slice(3)}`;
 
 /** Corners as x and y in turn; `closed` leads back to the first one. */
-export type Polyline = { pts: number[]; closed: boolean };
+type Polyline = { pts: number[]; closed: boolean };
 
 /** Half the angle between the strokes of an arrow's head. */
 const HEAD_ANGLE = (28 * Math.PI) / 180;

@@ -1,7 +1,6 @@
 import { wordKey } from '../words.ts';
 
 export const QIMO_TASKS = ['summary', 'sort', 'draft_reply'] as const;
-export type QimoTask = (typeof QIMO_TASKS)[number];
 
 /** How long and how large a spoken instruction to Halvo Qimo may be. */
 export const QIMO_VOICE_LIMITS = { seconds: 180, bytes: 8 * 1024 * 1024 } as const;
@@ -48,7 +47,6 @@ export const ASK_VIEWS = [
   'snoozed',
   'drafts',
 ] as const;
-export type AskView = (typeof ASK_VIEWS)[number];
 
 /** How many tickets an ask lists and changes at once, and how many reply drafts are written at once. */
 export const ASK_LIMITS = { tickets: 200, drafts: 25 } as const;
@@ -61,7 +59,6 @@ export const HABIT_KINDS = [
   'crm.move_after_task',
   'crm.task_on_stage',
 ] as const;
-export type HabitKind = (typeof HABIT_KINDS)[number];
 
 /** What a person can say to such an offer. */
 export const OFFER_ANSWERS = ['yes', 'not_now', 'never'] as const;

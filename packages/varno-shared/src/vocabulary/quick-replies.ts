@@ -25,7 +25,7 @@ export type QuickReplyKind = (typeof QUICK_REPLY_KINDS)[number];
 
 /** How much of an offered text was changed before it was sent. */
 export const TEXT_CHANGES = ['as_is', 'light', 'rewritten'] as const;
-export type TextChange = (typeof TEXT_CHANGES)[number];
+type TextChange = (typeof TEXT_CHANGES)[number];
 
 export const QUICK_REPLY_OFFER_TEXT = wordKey(
   'I notice you often send the same replies. Want me to suggest them?',

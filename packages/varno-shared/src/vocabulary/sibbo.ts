@@ -122,7 +122,7 @@ export const MEMORY_KINDS = ['fact', 'issue'] as const;
 export type MemoryKind = (typeof MEMORY_KINDS)[number];
 
 /** How Sibbo came to remember something about a person: by itself, because they asked for it in a chat, or added it to its memory. */
-export const MEMORY_SOURCES = ['noticed', 'remembered', 'person'] as const;
+const MEMORY_SOURCES = ['noticed', 'remembered', 'person'] as const;
 export type MemorySource = (typeof MEMORY_SOURCES)[number];
 
 export const CLIENT_TYPES = ['top', 'good', 'regular', 'troublemaker'] as const;
@@ -137,7 +137,7 @@ export const LOOKUP_VIEWS = ['needs_reply', 'mine', 'new', 'waiting', 'all'] as 
 export type LookupView = (typeof LOOKUP_VIEWS)[number];
 
 /** How something that Sibbo proposed stands. `expired`: the person did not want it, or another card took its place. */
-export const ACTION_STATES = ['proposed', 'done', 'undone', 'failed', 'expired'] as const;
+const ACTION_STATES = ['proposed', 'done', 'undone', 'failed', 'expired'] as const;
 export type ActionState = (typeof ACTION_STATES)[number];
 
 /** Why it was not done. */

@@ -1,6 +1,6 @@
 import { wordKey } from '../words.ts';
 
-export type PackWord = { text: string; soundsLike: string | null };
+type PackWord = { text: string; soundsLike: string | null };
 
 const words = (...texts: string[]): PackWord[] => texts.map((text) => ({ text, soundsLike: null }));
 

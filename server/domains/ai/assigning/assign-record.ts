@@ -10,7 +10,7 @@ import { possibleTakers } from '#server/domains/tickets/public/giving-out.ts';
 import type { AssignEngineInput } from '#shared/rules/qimo-offers.ts';
 import { splitQuoted } from '#shared/vocabulary/quoted-text.ts';
 
-export type AssignRecord = {
+type AssignRecord = {
   record: AssignEngineInput;
   /** Who is meant by each `ref`. */
   meant: ReadonlyMap<string, string>;

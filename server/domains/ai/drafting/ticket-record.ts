@@ -17,7 +17,7 @@ type Message = {
   isFirst: number;
 };
 
-export type TicketRecord = Pick<QimoTaskEngineInput, 'business' | 'subject' | 'customer' | 'messages'>;
+type TicketRecord = Pick<QimoTaskEngineInput, 'business' | 'subject' | 'customer' | 'messages'>;
 
 export function ticketRecord(ticketId: string): TicketRecord {
   const ticket = get<{ business: string; subject: string; customer: string | null }>(

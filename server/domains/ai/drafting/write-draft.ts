@@ -20,7 +20,7 @@ import { fittingReplies, sentencesOf } from './fitting-replies.ts';
 import { ticketRecord } from './ticket-record.ts';
 import { ticketTask } from './ticket-task.ts';
 
-export type DraftAsked = {
+type DraftAsked = {
   ticketId: string;
   /** What it should say. */
   instruction: string;
@@ -30,7 +30,7 @@ export type DraftAsked = {
   replyAnyway: boolean;
 };
 
-export type WrittenDraft = {
+type WrittenDraft = {
   draftId: string;
   /** None is needed, and the text says why. */
   noReply: boolean;

@@ -2,7 +2,7 @@ import type { ApprovalRequest } from '#shared/records/approvals.ts';
 import { isOpen, storedApproval } from '../requests.ts';
 
 /** A request that has its final answer. */
-export type DecidedRequest = Pick<ApprovalRequest, 'title' | 'type' | 'dates' | 'fields'> & {
+type DecidedRequest = Pick<ApprovalRequest, 'title' | 'type' | 'dates' | 'fields'> & {
   id: string;
   requesterId: string;
   state: 'approved' | 'declined' | 'cancelled';

@@ -3,7 +3,7 @@ import type { ItemOf } from '#shared/records/boards.ts';
 import type { NoteColour } from '#shared/vocabulary/boards.ts';
 import { type ItemPlace, newItem } from './busy-wall.ts';
 
-export type NoteColumn = { label: string; colour: NoteColour; notes: readonly string[] };
+type NoteColumn = { label: string; colour: NoteColour; notes: readonly string[] };
 export type Area = { x: number; y: number; w: number; h: number };
 type Laid = {
   frames: ItemOf<'frame'>[];

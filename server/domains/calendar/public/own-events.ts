@@ -7,7 +7,7 @@ import * as microsoft from '../microsoft.ts';
 
 const readers = { google, microsoft };
 
-export type OwnEvents = {
+type OwnEvents = {
   events: (CalendarEvent & { provider: CalendarProvider })[];
   /** Calendars that could not be read: what is on there is missing. */
   missing: CalendarProvider[];

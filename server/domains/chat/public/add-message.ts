@@ -29,7 +29,7 @@ export type StoredExtras = Omit<MessageExtras, 'joined' | 'forwarded' | 'source'
   letIn?: string[];
 };
 
-export type NewMessage = {
+type NewMessage = {
   /** Where something else has to know it before. */
   id?: string;
   kind?: ChatMessage['kind'];

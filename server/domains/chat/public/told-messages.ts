@@ -9,7 +9,7 @@ import { readableMessages } from './access.ts';
 
 export { conversationNames } from '../conversations/conversations.ts';
 
-export type ToldMessage = { message: ChatMessage; conversation: Conversation };
+type ToldMessage = { message: ChatMessage; conversation: Conversation };
 
 /** Those that the person reads, by their ids. What was deleted is told nowhere. */
 export function toldMessages(member: Member, messageIds: readonly string[]): Map<string, ToldMessage> {

@@ -4,8 +4,7 @@
  */
 import { isDeepStrictEqual } from 'node:util';
 import type { Member } from '#server/core/accounts.ts';
-import { type CarriedOut, type SibboActions, sibboAction } from '#server/core/assistant.ts';
-import { fromNow } from '#server/core/clock.ts';
+import { type CarriedOut, type SibboActions, sibboAction, undoForADay } from '#server/core/assistant.ts';
 import { get, sql } from '#server/core/database.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import {
@@ -26,8 +25,6 @@ import { type CrmDone, type CrmTotals, crmContactRule } from '#shared/rules/crm-
 import { applyRule } from '#shared/rules/form.ts';
 import type { NamedRef } from '#shared/rules/sibbo-lookups.ts';
 
-const UNDO_MS = 24 * 60 * 60_000;
-
 /** `earlier`: what was known for the card before somebody changed its words. */
 async function findClient(
   member: Member,
@@ -47,7 +44,7 @@ const done = ({ url, number, emailed }: CrmDone): CarriedOut<null> => ({
     ...(emailed !== undefined && { emailed }),
   },
   // What has gone to a client is theirs.
-  ...(!emailed && { undo: { until: fromNow(UNDO_MS), before: null } }),
+  ...(!emailed && { undo: undoForADay(null) }),
 });
 
 const inCrm = {
@@ -107,7 +104,7 @@ export const crmActions: SibboActions = {
       if (isFree) setClient(fromTicketId, client, { actorId: member.membershipId }, 'created');
       return {
         result: { crmUrl: client.url },
-        undo: { until: fromNow(UNDO_MS), before: isFree ? client.id : null },
+        undo: undoForADay(isFree ? client.id : null),
       };
     },
     reachBack: (member, { id }) => takeBackInCrm(member, id),

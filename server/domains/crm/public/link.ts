@@ -1,6 +1,6 @@
 /** The organization's connection to its CRM, as far as this server knows it: nothing here waits for an answer of the CRM. */
 import { steadyInMs } from '#server/core/clock.ts';
-import { all, get, type Sql, sql, update, write } from '#server/core/database.ts';
+import { get, type Sql, sql, update, write } from '#server/core/database.ts';
 import { hashOf } from '#server/core/keys.ts';
 import { emit } from '#server/core/live-events.ts';
 import { hurryOutgoing } from '#server/core/outgoing.ts';
@@ -19,8 +19,6 @@ export type LinkRow = {
 
 export const linkOf = (organizationId: string): LinkRow | undefined =>
   get(sql`select * from crmLinks where organizationId = ${organizationId}`);
-
-export const allLinks = (): LinkRow[] => all(sql`select * from crmLinks`);
 
 /** For what only goes with a CRM. */
 export function needLink(organizationId: string): LinkRow {

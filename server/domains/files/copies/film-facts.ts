@@ -1,7 +1,7 @@
 /** What is inside of a film, whatever its name says. */
 import { type FileHandle, open } from 'node:fs/promises';
 
-export type FilmFacts = {
+type FilmFacts = {
   /** The container, as `ffmpeg` calls it. */
   format: string;
   /** It is more than a sound. */

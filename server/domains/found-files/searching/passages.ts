@@ -5,7 +5,7 @@ import { fileSearchLimits as limits } from '#shared/vocabulary/sibbo.ts';
 const BEFORE = 80;
 
 /** A word that somebody looks for: without accents, and as they typed it. */
-export type Sought = { word: string; typed: string };
+type Sought = { word: string; typed: string };
 
 /** Of the words, those that stand in the text, and the line that has most of them. */
 export function passageWith(

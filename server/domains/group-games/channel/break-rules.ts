@@ -1,5 +1,4 @@
 /** Break together: whoever joins is paired up, and each pair may play a quick game of two. */
-import { pairKey } from '#shared/games/pair-key.ts';
 import { firstPhase, type GroupRules, over, type Play } from '../group-rules.ts';
 
 export type BreakState = {
@@ -30,9 +29,6 @@ export function partnerOf({ pairs }: BreakState, player: string): string | null 
   const pair = pairs.find((one) => one.includes(player));
   return pair?.find((id) => id !== player) ?? null;
 }
-
-export const gameOfPair = ({ started }: BreakState, a: string, b: string): string | undefined =>
-  started[pairKey(a, b)];
 
 /** Whoever has lost a partner, or has none yet, gets the next one who is alone. */
 function pairUp(play: Play<BreakState>): Play<BreakState> {

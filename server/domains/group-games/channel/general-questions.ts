@@ -2,7 +2,7 @@
  * The general questions of Vavado Trivia. Each has its right answer first; games mix them. What a new record, a new law or
  * the next year could make wrong does not belong here.
  */
-export type GeneralQuestion = readonly [
+type GeneralQuestion = readonly [
   question: string,
   right: string,
   wrong: string,

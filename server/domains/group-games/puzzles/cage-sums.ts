@@ -10,7 +10,7 @@ const LARGEST_CAGE = 4;
 /** Larger products are no fun. */
 const LARGEST_PRODUCT = 120;
 
-export type CagesPuzzle = { size: CagesSize; cages: Cage[]; solution: number[] };
+type CagesPuzzle = { size: CagesSize; cages: Cage[]; solution: number[] };
 
 /** Its solution is the only one, and few of its cells give themselves away. */
 export function makeCagesPuzzle(size: CagesSize, random?: Random): CagesPuzzle {

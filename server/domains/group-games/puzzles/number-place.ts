@@ -8,7 +8,7 @@ const DIGITS = [1, 2, 3, 4, 5, 6, 7, 8, 9];
 
 const givenCounts: Record<PlaceDifficulty, number> = { easy: 40, medium: 32, hard: 26 };
 
-export type PlacePuzzle = { givens: number[]; solution: number[] };
+type PlacePuzzle = { givens: number[]; solution: number[] };
 
 /** Its solution is the only one. Some grids do not get by with the fewest digits: those keep a few more. */
 export function makePlacePuzzle(difficulty: PlaceDifficulty, random?: Random): PlacePuzzle {

@@ -17,7 +17,7 @@ import type { MailboxRow } from '../mailbox-row.ts';
 import { type MailboxRequest, requestOf } from '../public/requests.ts';
 import { areSame, isSeenSo, letSee, possibleSeers, type Seers } from './access.ts';
 
-export type AddedMailbox = Pick<Mailbox, 'name' | 'address' | 'inbound' | 'connection'> & {
+type AddedMailbox = Pick<Mailbox, 'name' | 'address' | 'inbound' | 'connection'> & {
   signature?: string | null | undefined;
   consentId?: string;
   maxEmailBytes?: number | undefined;

@@ -4,7 +4,7 @@ import { dropFiles, keepFiles } from '../reading/mail-files.ts';
 import { readAnyhow } from '../reading/take-in.ts';
 import type { KeptFile } from './incoming-mail.ts';
 
-export type ReceivedMail = {
+type ReceivedMail = {
   /** The same for every copy of it. */
   mark: string;
   from: { name: string | null; email: string | null };

@@ -50,7 +50,7 @@ export function mailboxSignature(mailboxId: string, sender: string): MailBody {
 }
 
 /** Nobody signs as the colleague who once typed their own name into the shared signature. */
-export function signedBy(sender: string, shared: string, colleagues: readonly string[]): string {
+function signedBy(sender: string, shared: string, colleagues: readonly string[]): string {
   const typed = findNameInSignature(shared, colleagues);
   const signature = typed ? putNameFieldInSignature(shared, typed) : shared;
   if (!signature.includes(SIGNATURE_NAME_FIELD)) return [sender, signature].filter(Boolean).join('\n');

@@ -6,7 +6,7 @@ import { write } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
 import { saveMailServer } from '../connecting/mail-servers.ts';
 
-export type TakenMail = ParsedMail & { recipients: string[] };
+type TakenMail = ParsedMail & { recipients: string[] };
 
 /** `deliver`: puts an e-mail into the mailbox of each address that it goes to. */
 export async function openSmtpServer(deliver?: (address: string, mail: Buffer) => void) {

@@ -9,7 +9,7 @@ import { get, insert, sql } from '#server/core/database.ts';
 /** Those that are read. `sent` has what people write in the mailbox's own e-mail app. */
 export type Folder = 'inbox' | 'sent';
 
-export type MailPlace = {
+type MailPlace = {
   uidValidity: string;
   lastUid: number;
   since: string;

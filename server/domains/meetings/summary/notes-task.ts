@@ -15,7 +15,7 @@ const input = z.object({
   earlier: z.array(text(0, 2000)).max(20),
   lines: z.array(saidLineRule),
 });
-export type NotesInput = z.output<typeof input>;
+type NotesInput = z.output<typeof input>;
 
 const reply = z.object({
   notes: some(

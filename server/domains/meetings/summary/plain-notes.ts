@@ -13,7 +13,7 @@ export function kindOfLine(text: string): Kind | null {
 }
 
 /** "12 times 40 is 460", as one would type it. */
-export function asTyped(said: string): string {
+function asTyped(said: string): string {
   return said
     .replaceAll(/\b(?:times|multiplied by)\b/gi, 'x')
     .replaceAll(/\bdivided by\b/gi, '÷')
@@ -23,7 +23,7 @@ export function asTyped(said: string): string {
 }
 
 /** The first sum of which they told what comes out. */
-export const spokenSum = (text: string): string | undefined =>
+const spokenSum = (text: string): string | undefined =>
   checkNumbers(asTyped(text)).find(({ told }) => told)?.said;
 
 const MOST = 8;

@@ -1,7 +1,7 @@
 /** An approved summary goes into a conversation, with the tasks that the meeting leaves behind. */
 import type { Member } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
-import { get, sql, update, write } from '#server/core/database.ts';
+import { sql, update, write } from '#server/core/database.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { addMessage } from '#server/domains/chat/public/add-message.ts';
 import { conversationOf } from '#server/domains/chat/public/conversation.ts';
@@ -81,6 +81,3 @@ export function inMessages(text: string, most = MESSAGE_TEXT_LIMIT): string[] {
   const at = end > 0 ? end : most;
   return [text.slice(0, at).trimEnd(), ...inMessages(text.slice(at).trimStart(), most)];
 }
-
-export const isPosted = (meetingId: string): boolean =>
-  get(sql`select 1 from meetings where id = ${meetingId} and postedAt is not null`) !== undefined;

@@ -60,7 +60,7 @@ export const sharedMeetings = (member: Member): Sql =>
       or exists (select 1 from messages where messages.id = postedMessageId and messages.deletedAt is null
         and ${readableMessages(member)}))`;
 
-export type FoundPromise = LookupData<'promises.open'>['promises'][number];
+type FoundPromise = LookupData<'promises.open'>['promises'][number];
 type Row = Pick<FoundPromise, 'id' | 'meetingId' | 'text' | 'owner' | 'dueOn'> & {
   at: string;
   keptAt: string | null;

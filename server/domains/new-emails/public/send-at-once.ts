@@ -1,2 +1,2 @@
 /** For e-mails that something else has made ready: they have waited already. */
-export { type EmailExtras, sendAtOnce } from '../waiting.ts';
+export { sendAtOnce } from '../waiting.ts';

@@ -4,7 +4,7 @@ import { now } from '#server/core/clock.ts';
 import { get, insert, run, sql, write } from '#server/core/database.ts';
 import { seal, unseal } from '#server/core/secrets.ts';
 
-export type PushKeys = { publicKey: string; privateKey: string };
+type PushKeys = { publicKey: string; privateKey: string };
 
 /** Made when they are first needed, and anew where the old ones were sealed with a key that is lost. */
 export function pushKeys(): PushKeys {

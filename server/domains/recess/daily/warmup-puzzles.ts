@@ -5,7 +5,7 @@
 import { below, oneOf, type Random, shuffled } from '#server/domains/group-games/public/chance.ts';
 import type { WarmupAnswer, WarmupPuzzle } from '#shared/records/recess.ts';
 
-export type MadePuzzle = { puzzle: WarmupPuzzle; right: WarmupAnswer };
+type MadePuzzle = { puzzle: WarmupPuzzle; right: WarmupAnswer };
 
 /** In the second half there is more to remember. */
 export const makeWarmup = (random: Random): MadePuzzle[] =>

@@ -10,7 +10,7 @@ import { setCategory, setPriority } from '../ticket/edits.ts';
 import { recordTicketEvent } from '../ticket/events.ts';
 import { visibleTickets } from './access.ts';
 
-export { type AiDraft, dropUntouchedDraft, needNoDraftInTheWay, putAiDraft } from '../replies/drafts.ts';
+export { dropUntouchedDraft, needNoDraftInTheWay, putAiDraft } from '../replies/drafts.ts';
 export { needAnswerable } from '../replies/replies.ts';
 
 type Row = {
@@ -76,7 +76,7 @@ export function fileTicket(
   if (chosen.priority) setPriority(ticketId, chosen.priority, {});
 }
 
-export type QimoDraft = {
+type QimoDraft = {
   ticketId: string;
   id: string;
   updatedAt: string;

@@ -20,7 +20,7 @@ import { holdIsDue } from './sending.ts';
 import { hasUndone, rememberStopped } from './stopped-replies.ts';
 import { tellWriter } from './tell-writer.ts';
 
-export type NewHold = Pick<
+type NewHold = Pick<
   HoldRow,
   'organizationId' | 'ticketId' | 'sendAt' | 'to' | 'text' | 'signature' | 'then' | 'authorId'
 > & {

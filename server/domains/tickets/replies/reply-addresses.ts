@@ -31,7 +31,7 @@ export function replyAddresses(
 }
 
 /** `emails`: the latest first. */
-export function addressesFrom(
+function addressesFrom(
   emails: readonly Email[],
   ownAddresses: readonly string[],
   customer: Ticket['customer'],

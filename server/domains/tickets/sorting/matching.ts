@@ -6,7 +6,7 @@ import type { RuleCondition } from '#shared/rules/sorting-rules.ts';
 
 export type SortedEmail = { mailboxId: string; from: string | null; subject: string; text: string };
 
-export type EmailMatcher = (condition: RuleCondition) => boolean;
+type EmailMatcher = (condition: RuleCondition) => boolean;
 
 export function matcherOf({ mailboxId, from, subject, text }: SortedEmail): EmailMatcher {
   const address = comparable(from ?? '');

@@ -41,7 +41,7 @@ export const sharingRoutes = [
 ];
 
 /** The oldest first. */
-export async function shareWaiting(member: Member, since: string | null): Promise<SharedOut> {
+async function shareWaiting(member: Member, since: string | null): Promise<SharedOut> {
   const { organizationId } = member;
   const tickets = all<Waiting>(
     sql`select id, mailboxId from tickets where ${waitingTickets(member, since)} order by createdAt, rowKey`,

@@ -17,7 +17,7 @@ import { type HeadRow, headColumns, headJoins } from './head.ts';
 import { wakeTicket } from './snooze.ts';
 
 /** Whom a waiting ticket waits on. */
-export type WaitsOn = NonNullable<TicketChange['waitingOn']>;
+type WaitsOn = NonNullable<TicketChange['waitingOn']>;
 
 /**
  * Without `on`, a waiting ticket does not say whom it waits on. `chosenAt`: when the person chose it, which with a reply

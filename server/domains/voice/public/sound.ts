@@ -6,7 +6,7 @@ import { spellBySound } from '#shared/texts/whole-words.ts';
 import { pcmToWav } from '#shared/vocabulary/wave-file.ts';
 import { askSpeechEngine, samplesIn } from '../speech-engine.ts';
 
-export { speakersIn, speechIsAvailable, tellsSpeakersApart } from '../speech-engine.ts';
+export { speakersIn, tellsSpeakersApart } from '../speech-engine.ts';
 export { wordsFor } from '../words.ts';
 
 /** In a second of sound. */

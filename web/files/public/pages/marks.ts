@@ -31,7 +31,7 @@ export type TextMark = {
 };
 
 /** Straight lines, as shapes on slides have them. `closed` leads back to the first point. */
-export type PolyMark = Stroke & { kind: 'poly'; closed: boolean };
+type PolyMark = Stroke & { kind: 'poly'; closed: boolean };
 
 export type PageMark = InkMark | TextMark | PolyMark;
 
@@ -87,7 +87,7 @@ export function polyPath(pts: readonly number[], closed: boolean, map = asItIs):
   return [...corners, ...(closed ? ['Z'] : [])].join(' ');
 }
 
-export function pointsOf(pts: readonly number[]): [number, number][] {
+function pointsOf(pts: readonly number[]): [number, number][] {
   return Array.from({ length: Math.floor(pts.length / 2) }, (_, index) => [
     pts[index * 2] ?? 0,
     pts[index * 2 + 1] ?? 0,

@@ -10,7 +10,7 @@ import style from './page-stack.module.css';
 
 export type { PageSource } from '../../pages/page-source.ts';
 
-export type PageStackOptions = {
+type PageStackOptions = {
   /** What a page is called, counted from 1. */
   label: (n: number, total: number) => string;
   /** How wide a page is at most where the whole width is in sight. */

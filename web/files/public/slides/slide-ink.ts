@@ -21,7 +21,7 @@ export type SlideInkMessage = { slide: number } & (
 );
 
 /** `fast` ones may be lost; `passing` ones arrive, and are not what stays. */
-export type SlideInkNews = 'fast' | 'passing' | 'lasting';
+type SlideInkNews = 'fast' | 'passing' | 'lasting';
 
 /** Whose marks these are, where they go, and how they are made. It stays the same for as long as the surface is there. */
 export type SlideInkPlace = {

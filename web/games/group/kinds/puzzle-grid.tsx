@@ -3,7 +3,7 @@ import { classes } from '#web/foundation/look/classes.ts';
 import { BoardGrid } from '../../grid/board-grid.tsx';
 import style from './puzzle.module.css';
 
-export type PuzzleCell = {
+type PuzzleCell = {
   /** 0 is empty. */
   value: number;
   /** What somebody pencilled into an empty cell. */

@@ -3,7 +3,7 @@ import type { MailboxHousekeeping } from '#shared/records/mailboxes.ts';
 import type { HistoryAction } from '#shared/vocabulary/mailboxes.ts';
 import { apiRequest } from '#web/foundation/api.ts';
 
-export type HousekeepingChange = Partial<
+type HousekeepingChange = Partial<
   Pick<MailboxHousekeeping, 'afterIntake' | 'serverDelete' | 'serverDeleteDays' | 'saveSent'>
 >;
 

@@ -6,7 +6,7 @@ import { LISTEN_RATE } from '#shared/vocabulary/listening.ts';
 import type { Voice } from '#web/calls/public/media-room.ts';
 import { makeResampler16k } from './resampler.ts';
 
-export type HeardTrack = Pick<Voice, 'identity' | 'track'>;
+type HeardTrack = Pick<Voice, 'identity' | 'track'>;
 
 /** With its ending, so that whatever serves it knows that it is a script. */
 const WORKLET = '/sibbo/listen-worklet.js';

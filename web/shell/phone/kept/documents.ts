@@ -14,7 +14,7 @@ const LONGEST_NAME = 120;
 /** Phones count the name's bytes, of which Chinese takes three for each character, and the time stands before it. */
 const MOST_BYTES = 230;
 
-export function safeName(name: string): string {
+function safeName(name: string): string {
   // oxlint-disable-next-line no-control-regex -- these too
   const harmless = name.replace(/[\\/:*?"<>|\u0000-\u001F]/g, '_');
   const letters = Array.from(harmless).slice(-LONGEST_NAME);

@@ -12,7 +12,7 @@ const FIELDS = [
   'checkinId',
   'offerId',
 ] as const;
-export type PushData = Partial<Record<(typeof FIELDS)[number], string>>;
+type PushData = Partial<Record<(typeof FIELDS)[number], string>>;
 
 /** Some push services carry only texts, others put everything into one record. */
 export function pushDataIn(data: unknown): PushData {

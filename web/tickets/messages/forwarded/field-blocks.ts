@@ -1,7 +1,7 @@
 /** Finds the lines of a label and a value that forms on websites send. */
 
 export type Field = { label: string; value: string };
-export type TextBlock = { kind: 'text'; text: string } | { kind: 'fields'; fields: Field[] };
+type TextBlock = { kind: 'text'; text: string } | { kind: 'fields'; fields: Field[] };
 
 const fieldLinePattern = /^\s*(\p{L}[\p{L}\d '’/&().#-]{0,38}?)\s*[:：]\s+(\S.{0,500})$/u;
 const FEWEST_FIELDS = 3;

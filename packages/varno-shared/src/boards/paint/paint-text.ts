@@ -4,7 +4,7 @@ import { fitText, type TextFit, type TextLayout, textLayoutBox } from '../text-f
 import { directionOf, fontOf, onClearTextCaches, textMeasurer } from '../text-widths.ts';
 import type { Paper } from './paper.ts';
 
-export type PlacedText = { layout: TextLayout; fit: TextFit };
+type PlacedText = { layout: TextLayout; fit: TextFit };
 type Known = PlacedText & { w: number; h: number };
 
 /** Finding the size is slow, so it stays with the item's data until that or the box changes. */

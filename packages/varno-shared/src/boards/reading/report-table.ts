@@ -7,7 +7,7 @@ import { maxReportColumns, maxReportRows, type ReportFormat } from '../../vocabu
 import { normalizeLabel, uniqueRowKeys } from '../reports.ts';
 import { hasDecimalComma, parseNumber } from './parse-number.ts';
 
-export type ReportCell = string | number | null;
+type ReportCell = string | number | null;
 export type ReportGrid = readonly (readonly (ReportCell | undefined)[])[];
 export type ReportSheet = {
   /** Empty for a text file. */

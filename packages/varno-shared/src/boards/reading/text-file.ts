@@ -1,7 +1,7 @@
 /** Tables as text: values between commas, semicolons or tabs. */
 
 const DELIMITERS = [',', ';', '\t'] as const;
-export type Delimiter = (typeof DELIMITERS)[number];
+type Delimiter = (typeof DELIMITERS)[number];
 
 /** Lines by which the delimiter is found. */
 const LOOKED_AT = 5;
