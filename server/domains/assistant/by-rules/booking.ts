@@ -11,6 +11,8 @@ const BOOKING = new RegExp(
   String.raw`^(?:(?:book|schedule|arrange)\b(?! (?:it|this|that)$)|(?:make|set up|add|plan|put in)\b(?=.*${APPOINTMENT}))(?: (?:me|us|in))*\s*`,
   'i',
 );
+/** "Schedule the reply" is about something else. */
+const OTHERS = /\b(?:repl(?:y|ies)|answer|e-?mails?|tickets?|messages?|invoices?|inbox)\b/i;
 const CHANGING = new RegExp(
   String.raw`^(?:cancel|move|reschedule|postpone|delete|change|shift)\b.*${APPOINTMENT}`,
   'i',
@@ -29,7 +31,7 @@ export function booking(input: AgentEngineInput): object | undefined {
   if (CHANGING.test(input.words)) {
     return answer('I can’t change what is booked. Open it in its calendar.', { mood: 'unsure' });
   }
-  if (!BOOKING.test(input.words)) return undefined;
+  if (!BOOKING.test(input.words) || OTHERS.test(input.words.replace(AND_REPLY, ''))) return undefined;
   const wish = readBooking(input);
   const { start: wanted, minutes, who, isColleague, hasReply } = wish;
   const days = daysIn(input.words.toLowerCase(), input);

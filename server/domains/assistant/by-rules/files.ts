@@ -13,7 +13,7 @@ const ASKING = new Set(
    what when where which who whose will with write you your`.split(/\s+/),
 );
 
-const meantWords = (said: string): string =>
+export const meantWords = (said: string): string =>
   (said.match(/[\p{L}\p{N}\p{M}]+/gu) ?? []).filter((word) => !ASKING.has(word.toLowerCase())).join(' ');
 
 const FILE =
@@ -25,7 +25,7 @@ export const isFileWord = (word: string): boolean => ONE_FILE.test(word);
 
 const LONGEST_SEARCH = 120;
 
-const fileSearch = (words: string): { tool: 'files.search'; args: LookupArgs<'files.search'> } => ({
+export const fileSearch = (words: string): { tool: 'files.search'; args: LookupArgs<'files.search'> } => ({
   tool: 'files.search',
   args: { words, from: null, to: null, place: null, sort: null, way: null, clientId: null, limit: 5 },
 });

@@ -4,7 +4,7 @@ import { answer, capital, found, lookInto } from './plain-answers.ts';
 
 const SALE =
   /^(?<verb>write|make|create|draft|send|prepare)(?: me)? an? (?<kind>invoice|quote) (?:for|to) (?<who>.+?)(?:,|:| for| over)? (?<count>\d{1,5}(?:\.\d{1,3})?) (?<what>\D+?) (?:at|@|for) [$€£¥]?(?<price>\d{1,7}(?:\.\d{1,3})?)(?: each)?$/i;
-const WANTS = /^(?:write|make|create|draft|send|prepare)(?: me)? (?:an? |the )?(?:invoice|quote)\b/i;
+const WANTS = /^(?:write|make|create|draft|send|prepare)(?: me)? an? (?:invoice|quote)\b/i;
 const LONGEST_NAME = 120;
 
 export function invoices(input: AgentEngineInput): object | undefined {

@@ -8,7 +8,7 @@ import { daysFrom } from './times.ts';
 const FOLLOW_UPS = ['What’s waiting on me?', 'Sum up my inbox'];
 
 const QUESTIONS: readonly [RegExp, (input: AgentEngineInput) => object][] = [
-  [/\bhandover\b/, handover],
+  [/^(?:(?:write|make|prepare|show)(?: me)? )?(?:my|a|the) handover\b/, handover],
   [/\bclient radar\b|\bclients? needs? (?:my|our|your) attention\b/, radar],
   [/\bwaiting (?:on|for) me\b|^what (?:should|do|must) i (?:have to )?do\b|^what(?:'s| is) next$/, waiting],
   [/\bwait(?:s|ing|ed)? (?:the )?longest\b/, waitingLongest],

@@ -27,6 +27,7 @@ async function company() {
   await ann.ask('PUT', '/crm-link', crm.link());
   const helen = crm.addClient('Helen Ashworth', 'helen@mail.example');
   crm.addInvoice(helen);
+  crm.addClient('Ines Silva', 'ines@mail.example');
   const mailboxId = makeMailbox(organizationId);
   const ticket = (name: string, subject: string, text: string, more = {}) => {
     const email = `${name.split(' ')[0]?.toLowerCase()}@mail.example`;
@@ -136,4 +137,14 @@ test('a button is understood in whatever language it is pressed', async () => {
   const question = { ask: 'chat', words: 'Was wartet auf mich?', english: 'What’s waiting on me?' };
   const { body } = await ann.ask<SibboAnswer>('POST', '/sibbo/agent/chat', question);
   expect(told(body)).toBe('tickets.search');
+});
+
+test('a dictated note is about the client whom it names, and about nobody where two may be meant', async () => {
+  const dictate = async (words: string) => {
+    const question = { ask: 'dictate', words, focus: { ticketId: null, dictate: 'crm_note' } };
+    return (await ann.ask<SibboAnswer>('POST', '/sibbo/agent/chat', question)).body.actions;
+  };
+  const words = 'Had a call with Helen Ashworth. She wants the quote by Friday.';
+  expect(await dictate(words)).toMatchObject([{ card: { client: { name: 'Helen Ashworth' }, body: words } }]);
+  expect(await dictate('Helen Ashworth and Ines Silva share the garden tap.')).toEqual([]);
 });
