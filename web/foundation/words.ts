@@ -16,6 +16,7 @@ import {
   type WordValues,
 } from '#shared/words.ts';
 import { keepOnDevice, readFromDevice } from './device/device-storage.ts';
+import { sentencesOf } from './sentences.ts';
 import { createStore, useStore } from './store.ts';
 
 const NO_WORDS: WordTable = {};
@@ -33,6 +34,7 @@ export const WORD_LOADERS = Object.fromEntries(
 ) as Record<`./${Language}.json`, () => Promise<WordTable>>;
 
 let words = NO_WORDS;
+let sentenceLike = sentencesOf(words);
 let isFromTheRight = false;
 const languageInUse = createStore<Language>('en');
 
@@ -44,6 +46,15 @@ export const translate = <const Text extends string>(
   key: LiteralText<Text> | Word,
   values?: WordValues,
 ): string => noted(textOf(key, values), key, values);
+
+/**
+ * The text of a sentence that the server wrote. It comes in English with its values filled in, and `npm run words` finds
+ * it in the server's source. What no catalogue has, such as people's own words, stays as it came.
+ */
+export function translateSaid(said: string): string {
+  const { key, values } = Object.hasOwn(words, said) ? { key: said } : (sentenceLike(said) ?? {});
+  return key === undefined ? noted(apart(said), said) : noted(textOf(key, values), key, values);
+}
 
 /** The same in two pieces, for a value that a screen sets between them, such as a name in bold. */
 export function translateAround<const Text extends string>(
@@ -134,6 +145,7 @@ export async function setLanguage(choice: Language | null): Promise<void> {
   if (turn < shown) return;
   shown = turn;
   words = loaded;
+  sentenceLike = sentencesOf(words);
   isFromTheRight = writingDirection(language) === 'rtl';
   document.documentElement.lang = language;
   document.documentElement.dir = writingDirection(language);

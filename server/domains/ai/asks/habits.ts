@@ -105,8 +105,7 @@ function lookForHabits(organizationId: string): void {
         sql`select 1 from tickets where customerEmail = ${sender} and ${lately} and (${but} or not exists
               (select 1 from ticketEvents where ticketId = tickets.id and kind = ${kind} and actorId is not null)) limit 1`,
       );
-    const note = (actions: RuleActions, what: string) => {
-      const text = `In the last 60 days, your team ${what} (${cases} of ${cases} emails). Should that happen by itself from now on?`;
+    const note = (actions: RuleActions, text: string) => {
       run(sql`insert into habits (id, organizationId, sender, actions, text, seenAt)
           values (${randomUUID()}, ${organizationId}, ${sender}, ${JSON.stringify(actions)}, ${text}, ${at})
           on conflict do update set text = excluded.text, seenAt = excluded.seenAt`);
@@ -114,16 +113,25 @@ function lookForHabits(organizationId: string): void {
     const wasAnswered = sql`exists (select 1 from ticketMessages
         where ticketId = tickets.id and kind = 'out' and authorId is not null)`;
     if (isDone && peopleDid('status', wasAnswered)) {
-      note({ status: 'done' }, `marked each email from ${sender} done without an answer`);
+      note(
+        { status: 'done' },
+        `In the last 60 days, your team marked each email from ${sender} done without an answer (${cases} of ${cases} emails). Should that happen by itself from now on?`,
+      );
     }
     const category =
       categoryId && get<{ name: string }>(sql`select name from categories where id = ${categoryId}`);
     if (category && peopleDid('category')) {
-      note({ categoryId }, `filed each email from ${sender} under ${category.name}`);
+      note(
+        { categoryId },
+        `In the last 60 days, your team filed each email from ${sender} under ${category.name} (${cases} of ${cases} emails). Should that happen by itself from now on?`,
+      );
     }
     const [person] = namedMembers(organizationId, assigneeId ? [assigneeId] : []);
     if (person && peopleDid('assigned')) {
-      note({ assigneeMembershipId: assigneeId }, `gave each email from ${sender} to ${person.name}`);
+      note(
+        { assigneeMembershipId: assigneeId },
+        `In the last 60 days, your team gave each email from ${sender} to ${person.name} (${cases} of ${cases} emails). Should that happen by itself from now on?`,
+      );
     }
   }
 }
