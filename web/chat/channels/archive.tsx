@@ -35,7 +35,8 @@ export function useArchiveForEveryone(
       setAsked(null);
       setIds(null);
       // Asked only now: the sidebar holds this, and would be drawn anew with each place that somebody opens.
-      if (channels.some(({ id }) => location.pathname.startsWith(`/app/chat/${id}`))) askNavigate('/app/chat');
+      if (channels.some(({ id }) => location.pathname.startsWith(`/app/chat/${id}`)))
+        askNavigate('/app/chat');
       toast(translate('{name} archived for everyone.', { name: nameOf(channels) }), 'ok', {
         label: translate('Undo'),
         onClick: () => mutate({ channels, archived: false }),
