@@ -1,5 +1,6 @@
 import { ChevronDown } from 'lucide-react';
 import { Children, type CSSProperties, type ReactNode } from 'react';
+import { partsOf } from '#shared/parts-of.ts';
 import text from '#web/foundation/look/text.module.css';
 import style from './sidebar.module.css';
 
@@ -20,9 +21,7 @@ const STRETCH = 25;
 /** Conversations under a heading. */
 export function Section({ title, folding, tools, children }: SectionProps) {
   const rows = Children.toArray(children);
-  const stretches = Array.from({ length: Math.ceil(rows.length / STRETCH) }, (_, place) =>
-    rows.slice(place * STRETCH, (place + 1) * STRETCH),
-  );
+  const stretches = partsOf(rows, STRETCH);
   return (
     <>
       <div className={style.head}>
