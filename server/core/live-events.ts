@@ -119,6 +119,9 @@ function missedSince(lastEventId: string | null, listener: Listener): string[] {
   return isOld ? [RESET_EVENT] : missed.map(({ number, text }) => idLine(listener, number) + text);
 }
 
+/** How far the events are: what is read from here on holds all that they told. */
+export const liveNow = (): string => `${run}.${lastNumber}`;
+
 /**
  * How far the events are for this person. It also names the run of this server, since numbers begin anew with each, and
  * who heard it: another page of the same browser may meanwhile have signed in somebody else or chosen another organization.
