@@ -208,6 +208,7 @@ const pressed = ({ id, payload, card, seen, since }: ActionRow) => ({
 /** Whoever presses twice, or lost the answer, gets what came of the first time. */
 export async function confirmAction(member: Member, id: string): Promise<SibboAction> {
   const row = ownAction(id, member);
+  await needAsShown(member, row);
   const reached = row.status === 'proposed' ? await reachFor(member, row) : nothingReached;
   const isTakenBack = write(() => {
     const current = ownAction(id, member);
@@ -218,6 +219,26 @@ export async function confirmAction(member: Member, id: string): Promise<SibboAc
   });
   if (isTakenBack) await tellWhatIsLeft(member, id, 'skipped');
   return actionFor(member, id);
+}
+
+/** Nobody gets another invoice than the one on their card. What may be done already is only asked about. */
+async function needAsShown(member: Member, row: ActionRow): Promise<void> {
+  const door = doorOf(row.kind);
+  if (row.status !== 'proposed' || row.reachedAt !== null || !door?.stillSo) return;
+  if (await door.stillSo(member, pressed(row))) return;
+  const proposal: Proposed = { kind: row.kind, payload: JSON.parse(row.payload) };
+  const found = await findFor(member, proposal);
+  write(() => {
+    const current = ownAction(row.id, member);
+    if (current.status === 'proposed' && current.payload === row.payload) {
+      change(member, row.id, drawCard(member, proposal, { since: row.since, found }));
+    }
+  });
+  throw new Refusal(
+    409,
+    'renewed',
+    'This has changed in the meantime. Look at it once more, and press again.',
+  );
 }
 
 /** What another server did not take back, the card says. */

@@ -35,11 +35,12 @@ export function recordFor(
   crm: CrmRights,
   cards: readonly Proposed[],
 ): AgentEngineInput {
-  const { ask, words, focus, leftOut } = asked;
+  const { ask, words, english, focus, leftOut } = asked;
   return {
     version: AGENT_VERSION,
     ask,
     ...questionRecord(member, isForOneCustomer ? { ...asked, history: [], place: null } : asked),
+    ...(english && { english }),
     focus,
     abilities: {
       tickets: member.permissions.includes('ticket.view'),

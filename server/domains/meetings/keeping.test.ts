@@ -38,6 +38,20 @@ test('old sound goes once it is written down, and words go with all that came of
   await oneDay();
   expect([files(), (await promises()).length]).toEqual([['waiting'], 1]);
 
+  // Nobody is to hear what nobody may read any more.
+  settings.meetings.soundDays = 30;
+  write(() => {
+    insert('files', { id: 'kept', organizationId, name: 'kept', size: 1, createdAt: now() });
+    const piece = {
+      meetingId: id,
+      seq: 2,
+      state: 'written',
+      fileId: 'kept',
+      type: 'audio/webm',
+      seconds: 10,
+    };
+    insert('meetingPieces', { ...piece, fromAt: now(), toAt: now() });
+  });
   settings.meetings.wordsDays = 2;
   await oneDay();
   stop?.();

@@ -1,5 +1,7 @@
-/** How long meetings are kept: their sound for a month, and what was said for as long as the settings say. */
-
+/**
+ * How long meetings are kept: their sound for a month, and what was said for as long as the settings say. When that is deleted, the sound
+ * goes too: the same words are in it.
+ */
 import { fromNow, now } from '#server/core/clock.ts';
 import { all, run, type Sql, sql, update } from '#server/core/database.ts';
 import { removeFile } from '#server/core/files.ts';
@@ -48,10 +50,8 @@ function forgetWords(meeting: MeetingRow): void {
   const { id, summaryStatus } = meeting;
   for (const table of WITH_WORDS) run(sql`delete from ${table} where meetingId = ${id}`);
   dropDrafts(id);
-  const waiting = sql`meetingId = ${id} and state = 'waiting'`;
-  for (const { fileId } of all<{ fileId: string }>(sql`select fileId from meetingPieces where ${waiting}`))
-    removeFile(fileId);
-  update('meetingPieces', { state: 'dropped' }, waiting);
+  update('meetingPieces', { state: 'dropped' }, sql`meetingId = ${id} and state = 'waiting'`);
+  forgetSound(meeting);
   const isApproved = summaryStatus === 'approved';
   update(
     'meetings',
