@@ -60,8 +60,12 @@ const ANSWERS: readonly ((input: AgentEngineInput, said: string) => object | und
   aboutFiles,
 ];
 
+const LONGEST_SENTENCE = 400;
+
 function chat(input: AgentEngineInput): object {
   const said = input.words.toLowerCase().replaceAll('’', "'");
+  // Every further word has more ways to be read, and everybody else waits meanwhile.
+  if (said.length > LONGEST_SENTENCE) return unknown(input, said);
   for (const answerTo of ANSWERS) {
     const answered = answerTo(input, said);
     if (answered) return answered;

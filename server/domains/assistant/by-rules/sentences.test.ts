@@ -133,6 +133,13 @@ test.each([
   expect(told(body)).toBe(expected);
 });
 
+test('of a long answer, no word is missing', async () => {
+  const words = `We come on Tuesday${' and bring the part'.repeat(17)}.`;
+  const question = { ask: 'chat', words: `Reply to Helen Ashworth that ${words}` };
+  const { body } = await ann.ask<SibboAnswer>('POST', '/sibbo/agent/chat', question);
+  expect(told(body)).toBe(`to Helen Ashworth: ${words}`);
+});
+
 test('a button is understood in whatever language it is pressed', async () => {
   const question = { ask: 'chat', words: 'Was wartet auf mich?', english: 'What’s waiting on me?' };
   const { body } = await ann.ask<SibboAnswer>('POST', '/sibbo/agent/chat', question);

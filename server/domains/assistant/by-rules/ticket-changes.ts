@@ -113,22 +113,33 @@ export function readWishes(input: AgentEngineInput): Wish[] {
   const [numbers] = NUMBERS.exec(said) ?? [];
   const each = numbers?.match(/\d+/g)?.map((number) => readWish(said.replace(numbers, `#${number}`), input));
   if (each && each.length <= MOST_WISHES && each.every((wish) => wish !== null)) return each;
+  if (others.length >= MOST_WISHES) return [];
   const wishes = [first, ...others].map(
     (part, place) => readWish(part, input) ?? (place > 0 ? readWish(`${verb} ${part}`, input) : null),
   );
-  return wishes.length <= MOST_WISHES && wishes.every((wish) => wish !== null) ? wishes : [];
+  return wishes.every((wish) => wish !== null) ? wishes : [];
 }
 
 function readWish(said: string, input: AgentEngineInput): Wish | null {
   for (const instruction of waysToSay(said, input.team)) {
     const { kind, options } = planByRules(recordOf(instruction, input));
     const [option] = options;
-    if (kind === 'do' && option && option.steps.length > 0) return wishOf(option, instruction, input);
+    if (kind === 'do' && option && option.steps.length > 0) {
+      const steps = option.steps.map((step) => ({ ...step, words: step.words && wholeOf(step.words, said) }));
+      return wishOf({ ...option, steps }, instruction, input);
+    }
   }
   return null;
 }
 
 const NAMED = /^(?:all|the|my|our|new|open|urgent|unassigned|tickets?)\b|^#\d+$|^\S+(?: \S+)?['’]s \w+$/i;
+
+/** Asks keep the beginning of a long answer alone, and customers get all of it. */
+const wholeOf = (words: string, said: string): string => {
+  const from = words.length < LONGEST_ASKED ? -1 : said.lastIndexOf(words);
+  return from < 0 ? words : said.slice(from);
+};
+const LONGEST_ASKED = 300;
 
 /** The tickets that somebody wants to see or to count. "Helen's tickets" says enough. */
 export function readList(input: AgentEngineInput): Wish | null {

@@ -25,7 +25,7 @@ export function waysToSay(said: string, team: AgentEngineInput['team'] = []): st
       new RegExp(String.raw`\b(${name})['’]s (?:open |last |latest )?${TICKETS}\b`, 'iu'),
       (_, whose: string) => `tickets ${isHere(whose) ? 'with' : 'from'} ${whose}`,
     );
-  return [
+  const ways = [
     said,
     ofPerson(WORD),
     ofPerson(`${WORD} ${WORD}`),
@@ -39,6 +39,7 @@ export function waysToSay(said: string, team: AgentEngineInput['team'] = []): st
       (whole, verb: string, what: string) => (isFileWord(what) ? whole : `${verb}tickets about ${what}`),
     ),
   ];
+  return [...new Set(ways)];
 }
 
 /** "Reply to Helen Ashworth that we come", "Tell Helen we come": a customer is meant, and never a colleague. */

@@ -5,6 +5,7 @@ import { outgoing } from '#server/core/outgoing.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
+import { allowQimo } from '#server/domains/qimo/public/testing.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
 import { makeCrm, openBadLine } from '#server/outside/halvo-crm/testing.ts';
@@ -35,8 +36,7 @@ async function team() {
   const organizationId = server.organization();
   const ann = server.join(organizationId, 'Ann Lee', 'owner');
   const [ben, cleo] = [server.join(organizationId, 'Ben Ray'), server.join(organizationId, 'Cleo Fox')];
-  await ann.ask('PATCH', '/ketto-ai', { enabled: true });
-  await Promise.all([ann, ben, cleo].map(({ ask }) => ask('PUT', '/ketto-ai/consent', { agree: true })));
+  await allowQimo(ann, ben, cleo);
   const crm = makeCrm();
   crm.employ(ann.userId, 'owner');
   crm.employ(ben.userId, 'staff');
