@@ -16,7 +16,7 @@ type SectionProps = {
 };
 
 /** Of longer lists the browser spares the stretches that are out of sight: each letter typed anywhere is drawn sooner. */
-const STRETCH = 25;
+const STRETCH = 10;
 
 /** Conversations under a heading. */
 export function Section({ title, folding, tools, children }: SectionProps) {
