@@ -102,7 +102,7 @@ type Who = { by: string; via: MeetingVia; on?: string | undefined };
 
 /**
  * Part of a write. Of two pauses at once the one that began earlier counts, and what began before somebody went on is over: it was told
- * late, or twice.
+ * late, or twice. Pauses after that stay as they are.
  */
 export function pauseAt(meeting: MeetingRow, moment: number, { by, via, on }: Who): void {
   const { id, announcedAt, endedAt } = meeting;
@@ -110,7 +110,7 @@ export function pauseAt(meeting: MeetingRow, moment: number, { by, via, on }: Wh
   const from = new Date(Math.max(moment, Date.parse(announcedAt))).toISOString();
   const same = get<{ rowKey: number; fromAt: string }>(
     sql`select rowKey, fromAt from meetingPauses
-        where meetingId = ${id} and (toAt is null or toAt >= ${from}) order by toAt is not null, toAt desc`,
+        where meetingId = ${id} and (toAt is null or toAt >= ${from}) order by toAt is null, toAt`,
   );
   const pause = { fromAt: from, pausedVia: via, pausedOn: on };
   if (!same) insert('meetingPauses', { meetingId: id, pausedById: by, ...pause });

@@ -38,12 +38,10 @@ export function nextPassage(meetingId: string): NextPassage | undefined {
   );
   if (!first) return undefined;
   // In a call each stands for itself.
-  if (first.speaker !== null)
-    return {
-      stretches: [{ piece: first, from: 0, to: null, passage: null }],
-      follows: 'written',
-      beside: [null, null],
-    };
+  if (first.speaker !== null) {
+    const own = stretchesOf(first, writtenOf(meetingId, [first]));
+    return { ...passageIn(own, new Set()), follows: 'written' };
+  }
   const pieces = runAround(meetingId, first);
   const written = writtenOf(meetingId, pieces);
   const stretches = pieces.flatMap((piece) => stretchesOf(piece, written));
@@ -53,7 +51,7 @@ export function nextPassage(meetingId: string): NextPassage | undefined {
 
 const numberOf = ({ sentSeq, seq }: KeptPiece): number => sentSeq ?? seq;
 
-/** The pieces that follow each other at once, with all those of which one passage was written down. */
+/** The pieces that follow each other at once, with all those of which one passage was written down. What failed waits for its host. */
 function runAround(meetingId: string, first: KeptPiece): KeptPiece[] {
   const number = numberOf(first);
   const inMeeting = sql`meetingId = ${meetingId}`;
@@ -66,7 +64,7 @@ function runAround(meetingId: string, first: KeptPiece): KeptPiece[] {
         where ${inMeeting} and device is ${first.device} and speaker is null
           and (fileId is not null or seq = ${first.seq})
           and (seq in (${near}) or seq in (${theirs}))
-          and (state = 'waiting' or seq in (select seq from writtenSound where ${inMeeting}))
+          and (state = 'waiting' or (state = 'written' and seq in (select seq from writtenSound where ${inMeeting})))
         order by coalesce(sentSeq, seq)`,
   );
   const place = pieces.findIndex(({ seq }) => seq === first.seq);
@@ -130,7 +128,7 @@ export function passageIn(all: readonly Stretch[], beyond: ReadonlySet<KeptPiece
 
 /**
  * Part of a write: `written` stands in the transcript as one passage now, and those are gone of which the stretches had been a part.
- * Answers its number.
+ * Answers its number, which no line has: those of passages that are left as they are keep theirs.
  */
 export function keepPassage(
   meetingId: string,
@@ -138,7 +136,9 @@ export function keepPassage(
   written: readonly Omit<Stretch, 'passage'>[],
 ): number {
   const { passage } = get<{ passage: number }>(
-    sql`select coalesce(max(passage), 0) + 1 as passage from writtenSound where meetingId = ${meetingId}`,
+    sql`select coalesce(max(passage), 0) + 1 as passage
+        from (select passage from writtenSound where meetingId = ${meetingId}
+          union all select passage from meetingLines where meetingId = ${meetingId})`,
   ) ?? { passage: 1 };
   const before = anyOf(passagesOf(stretches));
   run(sql`delete from writtenSound where meetingId = ${meetingId} and passage in ${before}`);
