@@ -11,7 +11,12 @@ export function invoices(input: AgentEngineInput): object | undefined {
   const { words, abilities, currency } = input;
   if (!WANTS.test(words)) return undefined;
   const sale = SALE.exec(words)?.groups;
-  if (!abilities.money) return answer('Your role in Halvo CRM does not show money.', { mood: 'unsure' });
+  if (!abilities.money) {
+    const why = abilities.crm
+      ? 'Your role in Halvo CRM does not show money.'
+      : 'Invoices stand in Halvo CRM, and you are not there.';
+    return answer(why, { mood: 'unsure' });
+  }
   if (!sale) {
     return answer('Say it like “Write an invoice for David Okafor for 3 hours at 80”.', { mood: 'unsure' });
   }
