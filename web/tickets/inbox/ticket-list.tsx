@@ -46,8 +46,9 @@ type TicketListProps = {
 /** The server tells no more of a view. */
 export const LONGEST_LIST = 100;
 
-/** The least height of a row. */
+/** The least height of a row, and of what stands above the first. */
 const ROW_PX = 60;
+const ABOVE_PX = 160;
 
 const MIXED_VIEWS: readonly TicketListView[] = ['all', 'automatic', 'spam', 'deleted'];
 
@@ -68,7 +69,7 @@ export function TicketList(props: TicketListProps) {
   }
   if (!data) return <SkeletonRows />;
   if (data.length === 0) return isPlaceholderData ? <SkeletonRows /> : empty;
-  const drawn = isWhole ? data : data.slice(0, Math.ceil(innerHeight / ROW_PX));
+  const drawn = isWhole ? data : data.slice(0, Math.ceil((innerHeight - ABOVE_PX) / ROW_PX));
   return (
     <>
       {isPlaceholderData && <SkeletonRows />}
