@@ -4,6 +4,7 @@
  * engine that needs 30 s, 19 of 20 answers of the inbox come within 50 ms. The same holds for "Your week with Sibbo" among 100,000
  * cards, of which somebody has pressed 500 in that week.
  */
+
 import { randomUUID } from 'node:crypto';
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
@@ -13,6 +14,7 @@ import { domains } from '#server/domains/index.ts';
 import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
 import type { SibboAnswer } from '#shared/records/sibbo.ts';
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { seedBusyCompany, signInAs } from '../tests/support/busy-company.ts';
 import { startServer } from '../tests/support/server.ts';
 
@@ -49,7 +51,7 @@ function addActions(count: number): void {
     for (let place = 0; place < count; place += 1) {
       const isThisWeek = place < 500;
       const who = place % 2 === 0 || isThisWeek ? busy : (people[place % people.length] ?? busy);
-      const at = isThisWeek ? now() : fromNow(-(8 + (place % 80)) * 86_400_000);
+      const at = isThisWeek ? now() : fromNow(-(8 + (place % 80)) * DAY_MS);
       const isEmail = place % 5 === 0;
       insert('sibboActions', {
         id: randomUUID(),

@@ -2,6 +2,7 @@
  * What it costs everybody else when an organization with 200,000 e-mails and 1 GB of files is taken along as a ZIP, and
  * when it is erased: nobody waits for more than 20 ms (99 of 100 times), and the server takes less than 300 MB.
  */
+
 import { randomBytes, randomUUID } from 'node:crypto';
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
@@ -12,13 +13,13 @@ import { pathOf } from '#server/core/files.ts';
 import { settings } from '#server/core/settings.ts';
 import { domains } from '#server/domains/index.ts';
 import type { DataExports } from '#shared/records/organizations.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { seedBusyCompany, signInAs } from '../tests/support/busy-company.ts';
 import { startServer } from '../tests/support/server.ts';
 import { monitoring, sinceLast } from '../tests/support/server-monitor.ts';
 
 const FILES = 1000;
 const FILE_BYTES = 1024 * 1024;
-const A_DAY = 24 * 60 * 60_000;
 
 const data = seedBusyCompany();
 settings.data = data;
@@ -87,8 +88,8 @@ await measure('Taken along', async () => {
 
 await ask(nora, 'POST', '/company/delete', { confirmName: company?.name });
 // Whoever goes on working meanwhile stays signed in.
-write(() => run(sql`update sessions set lastSeenAt = ${fromNow(30 * A_DAY)}`));
-server.moveClock(30 * A_DAY);
+write(() => run(sql`update sessions set lastSeenAt = ${fromNow(30 * DAY_MS)}`));
+server.moveClock(30 * DAY_MS);
 await measure('Erased', async () => !get(sql`select 1 from organizations where id = ${company?.id}`));
 
 await server.stop();

@@ -3,6 +3,7 @@
  * under 2 ms of script at 1920 × 1080 with the processor slowed four times; on a dense screen without a graphics card each
  * scene still has 60 frames a second; and after ten minutes it takes as much memory as at the beginning. Needs built pages.
  */
+
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -13,6 +14,7 @@ import { SESSION_COOKIE } from '#server/core/routes.ts';
 import { makeOrganization, makePerson, type TestPerson } from '#server/core/testing.ts';
 import { countResult } from '#server/domains/games/standings/count-result.ts';
 import { domains } from '#server/domains/index.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { TWO_PLAYER_KINDS } from '#shared/vocabulary/games.ts';
 import { launchOptions } from '../tests/support/chromium.ts';
 import { startServer } from '../tests/support/server.ts';
@@ -23,7 +25,7 @@ const MINUTES = Number(process.env.MINUTES ?? 10);
 const PLAYERS = 200;
 const ASKED = 60;
 const MONTHS = 24;
-const MONTH_MS = 30.4 * 24 * 60 * 60_000;
+const MONTH_MS = 30.4 * DAY_MS;
 
 const inOrder = (all: readonly number[]) => all.toSorted((a, b) => a - b);
 const at = (all: readonly number[], share: number) => inOrder(all)[Math.floor((all.length - 1) * share)] ?? 0;

@@ -1,5 +1,5 @@
 /**
- * The texts that pages show, read out of the source, and their translations.
+ * The texts that pages show, read out of the source of the pages and the server, and their translations.
  *
  *   npm run words                          writes web/words/en.json anew and counts what the other languages lack
  *   npm run words -- todo de [300] [chat]  lists what is to be translated: so many texts, of screens in such a folder;
@@ -26,6 +26,7 @@ import {
 import { translationFaults } from './words/faults.ts';
 import { rulesOf } from './words/language-rules.ts';
 import { readPlaces } from './words/places.ts';
+import { readServerTexts } from './words/server-texts.ts';
 import { readTexts } from './words/source-texts.ts';
 import { misspelt } from './words/spelling.ts';
 import { plain, workList } from './words/work-list.ts';
@@ -39,7 +40,10 @@ const files = globSync('{web,packages/varno-shared/src}/**/*.{ts,tsx}', { exclud
   .toSorted()
   .map((file) => ({ file, text: readFileSync(file, 'utf8') }));
 const sources = files.map(({ file, text }) => ({ file, text, ...readTexts(file, text) }));
-const keys = [...new Set(sources.flatMap((source) => source.keys))];
+const said = globSync('server/**/*.ts')
+  .toSorted()
+  .flatMap((file) => readServerTexts(file, readFileSync(file, 'utf8')).map((key) => ({ file, key })));
+const keys = [...new Set([...sources.flatMap((source) => source.keys), ...said.map(({ key }) => key)])];
 const known = new Set(keys);
 
 const [command = '', ...rest] = process.argv.slice(2);
@@ -98,6 +102,10 @@ function list(language: string, wishes: readonly string[]): void {
   const most = Number(wishes.find((wish) => /^\d+$/.test(wish)) ?? Infinity);
   const folder = wishes.find((wish) => /^[a-z]/.test(wish)) ?? '';
   const places = readPlaces(files);
+  for (const { file, key } of said) {
+    const place = { file, role: 'told by the server', line: '', values: [], forOne: '', forMany: '' };
+    if (!places.has(key)) places.set(key, [place]);
+  }
   const numbers = readNumbers();
   const wanted = keys.filter(
     (key) =>

@@ -2,6 +2,7 @@
 import { readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { SafeStorage } from 'electron';
+import { atMost } from '#shared/at-most.ts';
 
 type Keyring = Pick<
   SafeStorage,
@@ -10,7 +11,8 @@ type Keyring = Pick<
 
 let kept: { keyring: Keyring; file: string } | undefined;
 let token: string | undefined;
-let lastWrite = Promise.resolve();
+/** Each writes the token of its time, so the last one stays. */
+const inTurn = atMost(1);
 
 export const sessionToken = (): string | undefined => token;
 
@@ -36,10 +38,7 @@ export async function canKeepSession(): Promise<boolean> {
 /** Holds another token from now on, or none. Fails when the disk does not follow. */
 export function saveSession(next: string | undefined): Promise<void> {
   token = next;
-  // One write after the other, each with the token of its time: the last one stays.
-  const write = lastWrite.then(writeToken);
-  lastWrite = write.catch(() => {});
-  return write;
+  return inTurn(writeToken);
 }
 
 async function writeToken(): Promise<void> {

@@ -1,4 +1,5 @@
 /** Replies that wait: whoever may answer the customer sees them, and can stop them. */
+
 import type { Page } from '@playwright/test';
 import { write } from '#server/core/database.ts';
 import { linkToFiles } from '#server/domains/mail/public/file-links.ts';
@@ -6,6 +7,7 @@ import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import type { FileInfo } from '#shared/records/files.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { type Colleague, expect, test } from './support/test.ts';
 
@@ -37,7 +39,7 @@ test('a scheduled reply gets another time, or goes now', async ({ team }) => {
   const ann = await team.join('Ann');
   const { page, api } = ann;
   const id = makeAnswerable(ann);
-  const sendAt = new Date(Date.now() + 3_600_000).toISOString();
+  const sendAt = new Date(Date.now() + HOUR_MS).toISOString();
   await api.post(`/api/v1/tickets/${id}/messages`, { data: { kind: 'reply', text: 'At ten.', sendAt } });
   await page.goto(`/app/tickets/${id}`);
   await button(page, 'Change time').click();

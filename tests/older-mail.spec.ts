@@ -1,7 +1,9 @@
 /** What people did in a mailbox's own e-mail app, before it was connected and since, over a real mail server. */
+
 import { write } from '#server/core/database.ts';
 import { saveMailServer } from '#server/domains/mail/connecting/mail-servers.ts';
 import { makeMailbox, rawMail } from '#server/domains/mail/public/testing.ts';
+import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { type MailServer, startMailServer, whyNoMailServer } from './support/mail-server.ts';
 import { test as base, expect } from './support/test.ts';
@@ -18,7 +20,6 @@ const test = base.extend<{ mailboxes: MailServer }>({
 
 const SERVICE = 'service@office.example';
 const HELEN = 'helen@mail.example';
-const MINUTE = 60_000;
 
 test('an answer from a phone is on its ticket, and older email comes in as history', async ({
   team,
@@ -58,7 +59,7 @@ test('an answer from a phone is on its ticket, and older email comes in as histo
   await sheet.getByRole('button', { name: 'Continue' }).click();
   await expect(sheet.getByRole('button', { name: 'Pause' })).toBeVisible();
   await expect(async () => {
-    server.moveClock(MINUTE);
+    server.moveClock(MINUTE_MS);
     await expect(sheet).toContainText('Brought in 25', { timeout: 1000 });
   }).toPass();
   await expect(sheet.getByRole('button', { name: 'Bring them in' })).toBeHidden();
@@ -89,7 +90,7 @@ test('an answer from a phone is on its ticket, and older email comes in as histo
   await asking.getByRole('button', { name: 'Delete ticket' }).click();
   await expect(page.getByText('It will be erased for good')).toBeVisible();
   expect(mailboxes.mails(SERVICE, 'Trash')).toEqual([]);
-  server.moveClock(MINUTE);
+  server.moveClock(MINUTE_MS);
   await expect.poll(() => mailboxes.mails(SERVICE, 'Trash').length).toBe(1);
   write(() => saveMailServer(mailboxId, 'imap', null));
   server.moveClock(1);

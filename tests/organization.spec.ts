@@ -1,4 +1,5 @@
 /** An Owner takes everything along, and ends the organization the day after. */
+
 import { spawnSync } from 'node:child_process';
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
@@ -7,11 +8,11 @@ import { saveMailServer } from '#server/domains/mail/connecting/mail-servers.ts'
 import { openSmtpServer } from '#server/domains/mail/public/smtp-testing.ts';
 import { makeMailbox, rawMail } from '#server/domains/mail/public/testing.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { startMailServer, whyNoMailServer } from './support/mail-server.ts';
 import { expect, test } from './support/test.ts';
 
-const A_DAY = 24 * 60 * 60_000;
 const SERVICE = 'service@closing.example';
 
 test('an Owner exports everything, and deletes the organization: everyone is out, and no mail goes or comes', async ({
@@ -34,7 +35,7 @@ test('an Owner exports everything, and deletes the organization: everyone is out
   const later = {
     kind: 'reply',
     text: 'We come tomorrow.',
-    sendAt: new Date(Date.now() + 2 * A_DAY).toISOString(),
+    sendAt: new Date(Date.now() + 2 * DAY_MS).toISOString(),
     clientKey: crypto.randomUUID(),
   };
   const scheduled = await api.post(`/api/v1/tickets/${ticketId}/messages`, { data: later });
@@ -64,7 +65,7 @@ test('an Owner exports everything, and deletes the organization: everyone is out
   await download.saveAs(zip);
   expect(spawnSync('unzip', ['-t', zip], { encoding: 'utf8' }).stdout).toContain('No errors detected');
 
-  server.moveClock(A_DAY);
+  server.moveClock(DAY_MS);
   await ben.page.goto('/app/inbox?who=all');
   await expect(ben.page.getByRole('link', { name: /No hot water/ })).toBeVisible();
   const erase = async () => {
@@ -87,7 +88,7 @@ test('an Owner exports everything, and deletes the organization: everyone is out
   }
 
   mailServer.deliver(SERVICE, rawMail({ Subject: 'Too late', To: SERVICE }));
-  server.moveClock(2 * A_DAY);
+  server.moveClock(2 * DAY_MS);
   // The server has looked at its mailboxes and at what is due once it answers another request after that.
   await page.waitForTimeout(1500);
   expect(smtp.mails).toEqual([]);

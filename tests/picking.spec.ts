@@ -1,8 +1,10 @@
 /** Clearing many tickets at once, and taking it back. */
+
 import type { Page } from '@playwright/test';
 import { fromNow } from '#server/core/clock.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { expect, test } from './support/test.ts';
 
@@ -37,7 +39,7 @@ test('three newsletters are done with, and come back as they were', async ({ tea
 
 test('a long press begins, and Escape leaves the open question first', async ({ team }) => {
   const { page, organizationId } = await team.join('Ann');
-  makeTicket(organizationId, { subject: 'Dripping tap', snoozedUntil: fromNow(3_600_000) });
+  makeTicket(organizationId, { subject: 'Dripping tap', snoozedUntil: fromNow(HOUR_MS) });
   await page.goto('/app/inbox?view=snoozed&who=all');
   const link = page.getByRole('link', { name: /Dripping tap/ });
   const before = await link.boundingBox();

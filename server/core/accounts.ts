@@ -1,5 +1,7 @@
 /** People, organizations, memberships and sessions: who a request comes from. */
+
 import { randomUUID } from 'node:crypto';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import type { MemberRole, Permission } from '#shared/vocabulary/membership.ts';
 import { fromNow, now } from './clock.ts';
 import { get, insert, run, sql, write } from './database.ts';
@@ -90,7 +92,7 @@ export type Device = { kind: 'app' | 'browser'; name: string };
 
 const RECENT_SIGN_IN_MS = 15 * 60_000;
 /** A session is over once nobody has used it for so long. */
-export const SESSION_LIFE_MS = 30 * 24 * 60 * 60_000;
+export const SESSION_LIFE_MS = 30 * DAY_MS;
 
 /** Begins a session and answers its token, which only the caller ever sees: the database keeps a hash. */
 export function startSession(

@@ -5,8 +5,10 @@
 import type { ActionCards, ActionResult, SkippedByAction } from '#shared/records/sibbo.ts';
 import type { ActionKind, ActionPayload } from '#shared/rules/sibbo-actions.ts';
 import type { LookupArgs, LookupData, LookupTool } from '#shared/rules/sibbo-lookups.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import type { Permission } from '#shared/vocabulary/membership.ts';
 import type { Member } from './accounts.ts';
+import { fromNow } from './clock.ts';
 
 /** Finds what the person may see, and changes nothing. A `Refusal` tells the AI engine that there is no answer. */
 export type SibboLookups = {
@@ -85,6 +87,12 @@ export type SibboActionOf<Kind extends ActionKind, Seen, Before, Found, Reached>
 // oxlint-disable-next-line typescript/no-explicit-any -- each kind reads what it has written itself
 type AnyActionOf<Kind extends ActionKind> = SibboActionOf<Kind, any, any, any, any>;
 export type SibboActions = { readonly [Kind in ActionKind]?: AnyActionOf<Kind> };
+
+/** What most actions answer as their `undo`. `before`: what it needs to know. */
+export const undoForADay = <Before>(before: Before): { until: string; before: Before } => ({
+  until: fromNow(DAY_MS),
+  before,
+});
 
 /** Keeps the types of one kind together. */
 export const sibboAction = <

@@ -1,7 +1,7 @@
 /** Days such as 2026-11-03, as people in a time zone count them. */
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { Refusal } from './refusal.ts';
 
-const DAY_MS = 24 * 60 * 60_000;
 const clocks = new Map<string, Intl.DateTimeFormat>();
 const MOST_CLOCKS = 100;
 

@@ -14,7 +14,7 @@ export type EventStream = {
 type Open = EventStream & { sessionId: string | null; wasBehind: boolean };
 
 const KEEP_ALIVE_MS = 20_000;
-const COMMENT = ':\n\n';
+const BEAT = 'event: beat\ndata: \n\n';
 export const RESET_EVENT = 'event: reset\ndata: \n\n';
 
 const encoder = new TextEncoder();
@@ -65,7 +65,7 @@ export function closeStreamsOf(sessionId: string): void {
 }
 
 /**
- * Sends the comments that keep proxies from ending quiet streams, and cuts off pages that read nothing between two
+ * Sends the beats that keep proxies from ending quiet streams and tell pages that theirs is alive, and cuts off pages that read nothing between two
  * of them, so that nothing piles up for them here. Returns what stops all this and ends every stream.
  */
 export function startKeepAlive(): () => void {
@@ -73,7 +73,7 @@ export function startKeepAlive(): () => void {
     for (const stream of streams) {
       const isBehind = stream.isBehind();
       if (isBehind && stream.wasBehind) stream.end(new Error('A page stopped reading its live events.'));
-      else stream.send(COMMENT);
+      else stream.send(BEAT);
       stream.wasBehind = isBehind;
     }
   }, KEEP_ALIVE_MS);

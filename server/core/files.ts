@@ -7,6 +7,7 @@
  *   );
  *   return fileAnswer(request, file);
  */
+
 import { randomUUID } from 'node:crypto';
 import {
   closeSync,
@@ -23,6 +24,7 @@ import { mkdir, readdir, rm, stat } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { ReadableStream as StreamOf } from 'node:stream/web';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { FILE_NAME_MAX, splitFileName } from '#shared/vocabulary/files.ts';
 import { now } from './clock.ts';
 import { all, insert, run, type Sql, sql, whenWritten, write } from './database.ts';
@@ -48,8 +50,6 @@ export type InlineType =
   | 'video/mp4'
   | 'application/pdf';
 
-const A_DAY = 24 * 60 * 60_000;
-
 export const files: Domain = {
   name: 'files',
   tables: {
@@ -67,7 +67,7 @@ export const files: Domain = {
     rmSync(arrivals(), { recursive: true, force: true });
     const clean = () => void removeLeftFiles().catch(console.error);
     clean();
-    const timer = setInterval(clean, A_DAY);
+    const timer = setInterval(clean, DAY_MS);
     return () => clearInterval(timer);
   },
 };

@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { fromNow, moveClock, now } from './clock.ts';
 import { all, closeDatabase, openDatabase, whenWritten, write } from './database.ts';
 import { dueJob, jobs, schedule, scheduleIn } from './jobs.ts';
@@ -28,16 +29,16 @@ async function run(work: () => void | Promise<void>): Promise<void> {
 
 test('jobs are done once, in their order, whenever the server runs', async () => {
   await run(async () => {
-    at(2 * 60 * 60_000, 'third');
-    at(60 * 60_000, 'first');
+    at(2 * HOUR_MS, 'third');
+    at(HOUR_MS, 'first');
     at(-1, 'at once');
     await expect.poll(() => done).toEqual(['at once']);
   });
-  moveClock(60 * 60_000);
+  moveClock(HOUR_MS);
   await run(async () => {
     await expect.poll(() => done).toEqual(['at once', 'first']);
     at(60_000, 'second');
-    moveClock(60 * 60_000);
+    moveClock(HOUR_MS);
     await expect.poll(() => done).toEqual(['at once', 'first', 'second', 'third']);
   });
 });
@@ -48,11 +49,11 @@ test('a wait of seconds stays one when the clock is set back, also while the ser
   const real = Date.now();
   await run(async () => {
     write(() => scheduleIn(note, 199.5, { text: 'soon' }));
-    clock.mockImplementation(() => real - 60 * 60_000);
+    clock.mockImplementation(() => real - HOUR_MS);
     await expect.poll(() => done).toEqual(['soon']);
     write(() => scheduleIn(note, 200, { text: 'soon after' }));
   });
-  clock.mockImplementation(() => real - 2 * 60 * 60_000);
+  clock.mockImplementation(() => real - 2 * HOUR_MS);
   await run(() => expect.poll(() => done).toEqual(['soon', 'soon after']));
   clock.mockRestore();
 });
@@ -61,7 +62,7 @@ test('a full disk ends nothing: what is due is done once there is room', async (
   const told = vi.spyOn(console, 'error').mockImplementation(() => {});
   done.length = 0;
   const keep = dueJob('keep', ({ size }: { size: number }) => {
-    schedule(note, fromNow(60 * 60_000), { text: 'x'.repeat(size) });
+    schedule(note, fromNow(HOUR_MS), { text: 'x'.repeat(size) });
     whenWritten(() => done.push('kept'));
   });
   const mostPages = (pages: number) => all({ text: `pragma max_page_count = ${pages}`, values: [] });

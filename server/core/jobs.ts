@@ -9,6 +9,7 @@
  * A job and what it writes are one transaction, so it happens once. What cannot be taken back, such as an e-mail,
  * begins with `whenWritten`. Nothing calls a job off: one that is not wanted any more finds that out when it runs.
  */
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { fromNow, now, nowInMs, steadyInMs, whenClockMoves } from './clock.ts';
 import { all, anyOf, get, insert, run, sql, whenWritten, write } from './database.ts';
 import type { Domain } from './domain.ts';
@@ -20,7 +21,7 @@ type Row = { id: number; job: string; at: string; data: string; failures: number
 /** Timers stand still while the computer sleeps, so none is trusted for longer. */
 const LONGEST_TIMER_MS = 60_000;
 const FIRST_RETRY_MS = 60_000;
-const LAST_RETRY_MS = 60 * 60_000;
+const LAST_RETRY_MS = HOUR_MS;
 /** When nothing can be written. */
 const REST_MS = 5000;
 
@@ -80,6 +81,21 @@ export function schedule<Data>({ name }: Job<Data>, at: string, data: Data): voi
 export function scheduleIn<Data>({ name }: Job<Data>, ms: number, data: Data): void {
   insert('jobs', { job: name, at: fromNow(ms), wait: Math.ceil(ms), data: JSON.stringify(data) });
   whenWritten(lookAhead);
+}
+
+/**
+ * Work that comes again and again: so long after the last time, or at the time that `next` tells. Answers what begins it, for the
+ * start of its area: however often the server starts, it comes no more often than that.
+ */
+export function repeatingJob(name: string, next: number | (() => string), work: () => void): () => void {
+  const wait = () => (typeof next === 'number' ? scheduleIn(job, next, {}) : schedule(job, next(), {}));
+  const job = dueJob(name, () => {
+    work();
+    wait();
+  });
+  return () => {
+    if (!get(sql`select 1 from jobs where job = ${name}`)) write(wait);
+  };
 }
 
 function lookAhead(): void {

@@ -11,8 +11,10 @@
  * Each receiver gets a few at a time, so a slow one keeps nobody else waiting. `send` reads what there is to tell at that
  * moment. What was underway when the server stopped goes again, under the same id.
  */
+
 import { randomUUID } from 'node:crypto';
 import { setTimeout } from 'node:timers/promises';
+import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
 import { fromNow, now, nowInMs, whenClockMoves } from './clock.ts';
 import { all, anyOf, get, insert, run, sql, update, whenWritten } from './database.ts';
 import type { Domain } from './domain.ts';
@@ -62,7 +64,6 @@ const AT_ONCE = 4;
 const BETWEEN_LOOKS_MS = 500;
 /** Timers stand still while the computer sleeps, so none is trusted for longer. */
 const LONGEST_TIMER_MS = 60_000;
-const MINUTE_MS = 60_000;
 
 // oxlint-disable-next-line typescript/no-explicit-any -- each kind reads the data that was written for it
 const known = new Map<string, Kind<any>>();

@@ -12,6 +12,7 @@ import { apiPath } from '#shared/api-path.ts';
 import { applyRule } from '#shared/rules/form.ts';
 import type { ApiKeyAccess } from '#shared/vocabulary/apps.ts';
 import type { Permission } from '#shared/vocabulary/membership.ts';
+import { inEnglish } from '#shared/words.ts';
 import { type Account, accountOfToken, type Member, memberOf } from './accounts.ts';
 import { API_KEY_PREFIX, holderOfKey } from './api-keys.ts';
 import { namingChange } from './live-events.ts';
@@ -274,7 +275,7 @@ async function answering(handle: () => unknown): Promise<Response> {
     if (error instanceof Refusal) return refused(error);
     console.error(error);
     if (isNoRoom(error)) return refused(new Refusal(507, 'no_room', NO_ROOM));
-    return refused(new Refusal(500, 'internal', 'Something went wrong.'));
+    return refused(new Refusal(500, 'internal', inEnglish('Something went wrong.')));
   }
 }
 
@@ -288,7 +289,7 @@ export function checked<Value>(rule: z.ZodType<Value> | undefined, value: unknow
   const result = applyRule(rule, value);
   if (result.ok) return result.value;
   const paths = result.failures.map(({ path }) => path);
-  throw new Refusal(422, 'invalid', result.failures[0]?.message ?? 'That is not valid.', paths);
+  throw new Refusal(422, 'invalid', result.failures[0]?.message ?? inEnglish('That is not valid.'), paths);
 }
 
 /** `body`: as it was read. */

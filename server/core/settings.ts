@@ -109,7 +109,7 @@ export const settings = {
     minutes: number('VARNO_MEETING_MINUTES', 0),
     /** For how many days their sound is kept. */
     soundDays: number('VARNO_MEETING_SOUND_DAYS', 30),
-    /** The same for what was said, with notes and summaries; 0: for good. */
+    /** The same for what was said, with notes and summaries; 0: for good. The sound goes with them at the latest. */
     wordsDays: number('VARNO_MEETING_DAYS', 0),
   },
   /** The AI engine of Halvo Qimo: any server with the usual `POST /v1/chat/completions`. */

@@ -1,5 +1,6 @@
 import { EventEmitter } from 'node:events';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 
 const updater = Object.assign(new EventEmitter(), {
   checkForUpdates: vi.fn<() => Promise<void>>(async () => {}),
@@ -71,7 +72,7 @@ test('it looks for itself, answers those who asked, and installs when it restart
 
   updater.emit('update-available');
   const checks = updater.checkForUpdates.mock.calls.length;
-  await vi.advanceTimersByTimeAsync(6 * 60 * 60_000);
+  await vi.advanceTimersByTimeAsync(6 * HOUR_MS);
   expect(updater.checkForUpdates).toHaveBeenCalledTimes(checks);
   updater.emit('update-downloaded', { version: '1.1.0' });
   expect(told).toHaveBeenLastCalledWith(

@@ -2,12 +2,14 @@
  * New versions of the app. It looks for them by itself, fetches them and installs them when it ends; people see one item
  * in its menus. Dialogs answer only those who asked.
  */
+
 import { app, dialog, type MenuItemConstructorOptions, Notification } from 'electron';
 import type { AppUpdater } from 'electron-updater';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { startQuitting } from '../windows/shell.ts';
 
 const FIRST_CHECK_MS = 30_000;
-const EVERY_MS = 6 * 60 * 60_000;
+const EVERY_MS = 6 * HOUR_MS;
 
 type State = 'idle' | 'checking' | 'downloading' | 'ready';
 

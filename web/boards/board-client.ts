@@ -5,6 +5,7 @@
 
 import { inEnglish } from '#shared/words.ts';
 import { ApiError, type Method } from '#web/foundation/api.ts';
+import { asEnglish, translateSaid } from '#web/foundation/words.ts';
 
 /** The board's key is not good any more: the person was taken off it, or signed out. */
 export const isKeyGone = (error: unknown): boolean => error instanceof ApiError && error.code === 'no_board';
@@ -68,7 +69,7 @@ async function send(url: string, request: RequestInit): Promise<Response> {
     return await fetch(url, request);
   } catch {
     const message = inEnglish('Could not reach the board. Check your connection and try again.');
-    throw new ApiError(0, 'network', message);
+    throw new ApiError(0, 'network', asEnglish(message));
   }
 }
 
@@ -78,5 +79,6 @@ function errorOf(status: number, answer: unknown): ApiError {
   };
   const usual = status === 413 ? inEnglish('The file is too large.') : inEnglish('Something went wrong.');
   const fields = error?.details?.map(({ path }) => path);
-  return new ApiError(status, error?.code ?? 'internal', error?.message ?? usual, fields);
+  const message = error?.message ? translateSaid(error.message) : asEnglish(usual);
+  return new ApiError(status, error?.code ?? 'internal', message, fields);
 }

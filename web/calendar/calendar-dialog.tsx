@@ -8,7 +8,7 @@ import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { Tabs } from '#web/foundation/ui/tabs.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateSaid } from '#web/foundation/words.ts';
 import { BrowserWaitNotice } from '#web/mail/public/browser-wait-notice.tsx';
 import { CalendarAgenda } from './calendar-agenda.tsx';
 import { type CalendarTab, parseCalendarText } from './calendar-start.ts';
@@ -67,7 +67,7 @@ function Connect({ calendar: { problem } }: { calendar: CalendarConnection }) {
   const connecting = useConnectCalendar();
   return (
     <>
-      {problem && <Notice kind="warn">{problem}</Notice>}
+      {problem && <Notice kind="warn">{translateSaid(problem)}</Notice>}
       <p>
         {translate(
           'Connect your own Google Calendar to see your day here and make events with your team. Only you can use your calendar; nobody else in the vavado can see it.',

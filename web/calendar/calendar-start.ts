@@ -1,4 +1,5 @@
 import { CALENDAR_RANGES, type CalendarRange } from '#shared/vocabulary/calendars.ts';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 
 export type CalendarTab = CalendarRange | 'new';
 
@@ -14,7 +15,7 @@ const twoDigits = (number: number) => String(number).padStart(2, '0');
 
 /** The next whole hour but one at most: at 10:20 it is from 11 to 12. It ends on the day on which it begins. */
 export function usualTimes(now = new Date()): { day: string; from: string; to: string } {
-  const soon = new Date(now.getTime() + 60 * 60_000);
+  const soon = new Date(now.getTime() + HOUR_MS);
   const hour = soon.getHours();
   return {
     day: `${soon.getFullYear()}-${twoDigits(soon.getMonth() + 1)}-${twoDigits(soon.getDate())}`,

@@ -1,17 +1,17 @@
 /** How long ago something was, in words that stay true however long they are on the screen. */
+
 import { type PointerEvent, useSyncExternalStore } from 'react';
+import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
 import { agoText, agoWithTime, formatDateTime } from './format.ts';
 
-const A_MINUTE = 60_000;
-
 function everyHalfMinute(tell: () => void): () => void {
-  const timer = setInterval(tell, A_MINUTE / 2);
+  const timer = setInterval(tell, MINUTE_MS / 2);
   return () => clearInterval(timer);
 }
-const minute = () => Math.floor(Date.now() / A_MINUTE);
+const minute = () => Math.floor(Date.now() / MINUTE_MS);
 
 /** The minute that it is, in milliseconds. */
-export const useMinuteClock = (): number => useSyncExternalStore(everyHalfMinute, minute) * A_MINUTE;
+export const useMinuteClock = (): number => useSyncExternalStore(everyHalfMinute, minute) * MINUTE_MS;
 
 /** For texts around it; otherwise take `Ago`. */
 export function useAgoText(time: string, toText = agoText): string {

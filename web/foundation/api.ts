@@ -4,6 +4,7 @@ import { apiPath } from '#shared/api-path.ts';
 import type { SignInIntent } from '#shared/vocabulary/sign-in.ts';
 import { inEnglish } from '#shared/words.ts';
 import { newClientKey } from './client-key.ts';
+import { asEnglish, translateSaid } from './words.ts';
 
 export type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
 
@@ -212,7 +213,7 @@ async function send(
   } catch (error) {
     if (error instanceof ApiError) throw error;
     const message = `Could not reach ${productName()}. Check your connection and try again.`;
-    throw new ApiError(0, 'network', message);
+    throw new ApiError(0, 'network', asEnglish(message));
   } finally {
     clearTimeout(timer);
   }
@@ -229,5 +230,6 @@ async function errorOf(
   const fields = error?.details?.map(({ path }) => path);
   // Whoever knows who is signed in leads to the sign-in, and back.
   if (response.status === 401) window.dispatchEvent(new Event('varno:sign-in-missing'));
-  return new ApiError(response.status, error?.code ?? 'internal', error?.message ?? fallback, fields);
+  const message = error?.message ? translateSaid(error.message) : asEnglish(fallback);
+  return new ApiError(response.status, error?.code ?? 'internal', message, fields);
 }

@@ -2,10 +2,13 @@
  * The person's calls as the whole page reads them. Only the calls feature changes them (`web/calls/store`), and its code comes
  * when a call does.
  */
+
 import type { Call } from '#shared/records/calls.ts';
 import type { VideoQuality } from '#shared/vocabulary/calls.ts';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import type { Word } from '#shared/words.ts';
 import { keepOnDevice, readFromDevice } from './device/device-storage.ts';
+import { keptRecord } from './device/kept-json.ts';
 import type { PhoneSound } from './host/phone-calls.ts';
 import { createStore, useStore } from './store.ts';
 
@@ -81,7 +84,7 @@ export type ParkedCall = {
 };
 
 export const PARKED_CALL = 'varno.call.parked';
-const PARKED_FOR_MS = 4 * 60 * 60_000;
+const PARKED_FOR_MS = 4 * HOUR_MS;
 const CLOCKS_APART_MS = 60_000;
 const UUID = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/i;
 const DEVICE_KEY = /^[\w-]{43}$/;
@@ -97,20 +100,16 @@ export function parkedOnDevice(now = Date.now()): ParkedCall | null {
 }
 
 function parkedIn(text: string): ParkedCall | null {
-  try {
-    const { callId, orgId, deviceKey, title, video, at, speaker } = (JSON.parse(text) ?? {}) as ParkedCall;
-    const isWhole =
-      UUID.test(callId) &&
-      UUID.test(orgId) &&
-      (deviceKey === null || DEVICE_KEY.test(deviceKey)) &&
-      typeof title === 'string' &&
-      typeof video === 'boolean' &&
-      typeof at === 'number';
-    const parked = { callId, orgId, deviceKey, title, video, at };
-    return isWhole ? { ...parked, ...(typeof speaker === 'boolean' && { speaker }) } : null;
-  } catch {
-    return null;
-  }
+  const { callId, orgId, deviceKey, title, video, at, speaker } = keptRecord(text) as ParkedCall;
+  const isWhole =
+    UUID.test(callId) &&
+    UUID.test(orgId) &&
+    (deviceKey === null || DEVICE_KEY.test(deviceKey)) &&
+    typeof title === 'string' &&
+    typeof video === 'boolean' &&
+    typeof at === 'number';
+  const parked = { callId, orgId, deviceKey, title, video, at };
+  return isWhole ? { ...parked, ...(typeof speaker === 'boolean' && { speaker }) } : null;
 }
 
 export const NO_CALL: CallState = {

@@ -76,9 +76,12 @@ export function afterStart<Props extends object>(
 
 const NEXT_MS = 1500;
 
-/** Fetches what people open next from a screen, once that has stood for a while. What does not come is fetched when needed. */
-export function fetchNext(load: () => Promise<unknown>): void {
-  const fetchIt = () => setTimeout(() => void load().catch(() => {}), NEXT_MS);
+/**
+ * Fetches what people open next from a screen, once that has stood for a while (`afterMs`). What does not come is fetched when
+ * needed.
+ */
+export function fetchNext(load: () => Promise<unknown>, afterMs = NEXT_MS): void {
+  const fetchIt = () => setTimeout(() => void load().catch(() => {}), afterMs);
   if (hasStarted.get()) {
     fetchIt();
     return;

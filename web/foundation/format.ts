@@ -1,10 +1,9 @@
 /** Times, sizes, counts and money in words, in the language in use. Times come as the server's ISO texts. */
+
 import type { Language } from '#shared/languages.ts';
 import { coinDigits, moneyWith } from '#shared/texts/money.ts';
+import { DAY_MS, MINUTE_MS } from '#shared/vocabulary/durations.ts';
 import { asEnglish, currentLanguage, translate, withCommas, withDots } from './words.ts';
-
-const MINUTE = 60_000;
-const DAY = 86_400_000;
 
 /**
  * A format takes longer to make than to use, and lists use hundreds. Each is kept until the language changes, or
@@ -119,7 +118,7 @@ export function dueTime(time: string, now = Date.now()): string {
   const due = new Date(time);
   const atClock = clock().format(due);
   // Days are not all equally long: the clocks change.
-  const days = Math.round((midnight(due) - midnight(new Date(now))) / DAY);
+  const days = Math.round((midnight(due) - midnight(new Date(now))) / DAY_MS);
   if (days === 0) return translate('today {time}', { time: atClock });
   if (days === 1) return translate('tomorrow {time}', { time: atClock });
   if (days > 1 && days < 7) return `${weekday().format(due)} ${atClock}`;
@@ -133,7 +132,7 @@ export const isSameDay = (a: string, b: string): boolean => midnight(new Date(a)
 /** The day that heads what happened then: "Today", "Tuesday, March 3". */
 export function dayLabel(time: string, now = Date.now()): string {
   const day = new Date(time);
-  const daysAgo = Math.round((midnight(new Date(now)) - midnight(day)) / DAY);
+  const daysAgo = Math.round((midnight(new Date(now)) - midnight(day)) / DAY_MS);
   if (daysAgo === 0) return translate('Today');
   return daysAgo === 1 ? translate('Yesterday') : wholeDay().format(day);
 }
@@ -178,19 +177,19 @@ export function clockIn(timeZone: string) {
 export function agoText(time: string, now = Date.now()): string {
   const date = new Date(time);
   const age = now - date.getTime();
-  const min = Math.round(age / MINUTE);
+  const min = Math.round(age / MINUTE_MS);
   if (min < 1) return translate('just now');
   if (min < 60) return translate('{min} min ago', { min });
   const h = Math.round(min / 60);
   if (h < 24) return translate('{h} h ago', { h });
-  if (age < 6 * DAY) return weekday().format(date);
-  return (age > 300 * DAY ? dayMonthAndYear() : dayAndMonth()).format(date);
+  if (age < 6 * DAY_MS) return weekday().format(date);
+  return (age > 300 * DAY_MS ? dayMonthAndYear() : dayAndMonth()).format(date);
 }
 
 /** The same with the clock time: "5 min ago · 9:05 AM", "Tue, 9:05 AM". */
 export function agoWithTime(time: string, now = Date.now()): string {
   const date = new Date(time);
-  const join = now - date.getTime() < DAY ? withDots : withCommas;
+  const join = now - date.getTime() < DAY_MS ? withDots : withCommas;
   return join([agoText(time, now), clock().format(date)]);
 }
 
@@ -206,7 +205,7 @@ export function relativeTime(time: string, now = Date.now()): string {
 
 /** How long something still lasts, rounded up: "5 min", "2 h". */
 export function expiresInText(time: string, now = Date.now()): string {
-  const minutes = Math.max(1, Math.ceil((new Date(time).getTime() - now) / MINUTE));
+  const minutes = Math.max(1, Math.ceil((new Date(time).getTime() - now) / MINUTE_MS));
   if (minutes < 60) return translate('{n} min', { n: minutes });
   return translate('{n} h', { n: Math.ceil(minutes / 60) });
 }

@@ -1,5 +1,6 @@
 /** What a small button anywhere may ask the app to open. The feature that can do it answers while it is there. */
 import { type ContactKind, telNumber } from './contact/calling-apps.ts';
+import { askNavigate } from './host.ts';
 
 /** A place for one answerer: whoever came last. */
 function createOpener<Request extends unknown[]>() {
@@ -41,6 +42,20 @@ export const setEmailHandler = emailComposer.set;
 /** False when nobody took the address: the `mailto:` link that was pressed then opens by itself. */
 export const emailAction = emailComposer.ask;
 
+/** Pressed before anybody could tell which organization is at work here. */
+let earlyNews: [path: string, organizationId: string] | undefined;
+
 /** What opens news that may be of another organization than the one at work here. */
-export const setNewsOpener = news.set;
-export const openNews = news.ask;
+export function setNewsOpener(open: (path: string, organizationId: string) => void): () => void {
+  const forget = news.set(open);
+  if (earlyNews) open(...earlyNews);
+  earlyNews = undefined;
+  return forget;
+}
+
+export function openNews(path: string, organizationId: string): void {
+  if (news.ask(path, organizationId)) return;
+  earlyNews = [path, organizationId];
+  // The address outlives a sign-in.
+  askNavigate(path);
+}

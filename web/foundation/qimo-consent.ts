@@ -10,6 +10,9 @@ type Opener = (runAgain?: () => void) => void;
 
 /** Of the one dialog that is mounted. */
 let opener: Opener | undefined;
+/** What was refused a moment before that dialog was there. */
+let early: { at: number; runAgain?: (() => void) | undefined } | undefined;
+const EARLY_MS = 10_000;
 
 /** Whether the person is being asked just now: what was refused may go on in a moment. */
 export const isAskingConsent = createStore(false);
@@ -17,6 +20,8 @@ export const isAskingConsent = createStore(false);
 /** Returns what takes it away again. */
 export function answerConsentWith(open: Opener): () => void {
   opener = open;
+  if (early && Date.now() - early.at < EARLY_MS) open(early.runAgain);
+  early = undefined;
   return () => {
     if (opener === open) opener = undefined;
   };
@@ -27,7 +32,8 @@ export const needsQimoConsent = (error: unknown): boolean =>
 
 /** Answers whether the person is being asked. `runAgain` runs once they have allowed it. */
 export function askQimoConsent(error: unknown, runAgain?: () => void): boolean {
-  if (!opener || !needsQimoConsent(error)) return false;
-  opener(runAgain);
-  return true;
+  if (!needsQimoConsent(error)) return false;
+  if (opener) opener(runAgain);
+  else early = { at: Date.now(), runAgain };
+  return opener !== undefined;
 }

@@ -1,3 +1,5 @@
+import { apiPath } from '#shared/api-path.ts';
+
 /**
  * What ends, ends by the server's clock, and the device's may be minutes off. The difference is measured when an answer
  * arrives: the time that stands in it is old soon after.
@@ -19,3 +21,16 @@ export function hearServerClock(answer: { now: string }): void {
 
 /** A moment of the server's, by the clock of this device. */
 export const onThisClock = (serverTime: number): number => serverTime - (ahead ?? 0);
+
+const PATIENCE_MS = 5000;
+
+/** The server's time to the second, as it stands on its answer to that path. Null where nobody answers now. */
+export async function readServerClock(path: string): Promise<number | null> {
+  try {
+    const signal = AbortSignal.timeout(PATIENCE_MS);
+    const { headers } = await fetch(apiPath(path), { cache: 'no-store', signal });
+    return Date.parse(headers.get('date') ?? '') || null;
+  } catch {
+    return null;
+  }
+}

@@ -8,6 +8,7 @@ import {
   startLanguage,
   translate,
   translateAround,
+  translateSaid,
   unmarked,
   WORD_LOADERS,
   withCommas,
@@ -149,4 +150,21 @@ test('languages are named in the language in use', async () => {
     'Französisch',
     'Russisch',
   ]);
+});
+
+test('what the server said in English is shown in the language of the page', async () => {
+  WORD_LOADERS['./de.json'] = async () => ({
+    'This poll is closed.': 'Diese Umfrage ist geschlossen.',
+    '{name} has it.': '{name} hat es.',
+    'There is a category called “{name}” already.': 'Eine Kategorie namens „{name}“ gibt es schon.',
+    'There is a category {name}.': 'Es gibt eine Kategorie {name}.',
+  });
+  expect(translateSaid('This poll is closed.')).toBe('This poll is closed.');
+  await setLanguage('de');
+  expect(translateSaid('This poll is closed.')).toBe('Diese Umfrage ist geschlossen.');
+  expect(translateSaid('There is a category called “Tax (2 | 3)” already.')).toBe(
+    'Eine Kategorie namens „Tax (2 | 3)“ gibt es schon.',
+  );
+  expect(translateSaid('Ann has it.')).toBe('Ann has it.');
+  expect(translateSaid('Tea | or coffee?')).toBe('Tea | or coffee?');
 });

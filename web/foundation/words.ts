@@ -45,6 +45,36 @@ export const translate = <const Text extends string>(
   values?: WordValues,
 ): string => noted(textOf(key, values), key, values);
 
+/**
+ * The text of a sentence that the server wrote. It comes in English with its values filled in, and `npm run words` finds
+ * it in the server's source. What no catalogue has, such as people's own words, stays as it came.
+ */
+export function translateSaid(said: string): string {
+  const { key, values } = Object.hasOwn(words, said) ? { key: said } : (templateOf(said) ?? {});
+  return key === undefined ? noted(apart(said), said) : noted(textOf(key, values), key, values);
+}
+
+const PLACE = /\{\w+\}/g;
+/** Of a sentence's own letters. With fewer, people's words could be taken for one. */
+const LEAST_FIXED = 12;
+
+/** The text with places that says most of the sentence: "A task has at most {most} steps." */
+function templateOf(said: string): { key: string; values: WordValues } | undefined {
+  const fixedIn = (key: string) => key.replaceAll(PLACE, '').length;
+  const [key] = Object.keys(words)
+    .filter((one) => one.includes('{') && fixedIn(one) >= LEAST_FIXED && patternOf(one).test(said))
+    .toSorted((one, other) => fixedIn(other) - fixedIn(one));
+  if (key === undefined) return undefined;
+  const filled = patternOf(key).exec(said)?.slice(1) ?? [];
+  const names = key.match(PLACE) ?? [];
+  return { key, values: Object.fromEntries(names.map((name, at) => [name.slice(1, -1), filled[at] ?? ''])) };
+}
+
+const patternOf = (key: string): RegExp => {
+  const fixed = key.split(PLACE).map((text) => text.replaceAll(/[$()*+.?[\\\]^{|}]/g, String.raw`\$&`));
+  return new RegExp(`^${fixed.join('(.+)')}$`, 's');
+};
+
 /** The same in two pieces, for a value that a screen sets between them, such as a name in bold. */
 export function translateAround<const Text extends string>(
   key: LiteralText<Text> | Word,

@@ -19,6 +19,7 @@ import { ApiError, apiRequest, LONG_PATIENCE_MS, queryString } from '#web/founda
 import { askAgain } from '#web/foundation/ask-again.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { recordingDevice } from './recorder/numbers.ts';
 
 const pathOf = (id: string) => `/sibbo/meetings/${encodeURIComponent(id)}`;
 const post = <Answer>(path: string, body?: unknown) => askAgain(() => apiRequest<Answer>('POST', path, body));
@@ -28,6 +29,7 @@ const press = (id: string, what: 'pause' | 'resume' | 'end', pressedAt: number) 
   askAgain(() =>
     apiRequest<ChangedMeeting>('POST', `${pathOf(id)}/${what}`, {
       ago: Math.max(0, Date.now() - pressedAt) / 1000,
+      device: recordingDevice(),
     }),
   );
 

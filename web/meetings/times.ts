@@ -1,10 +1,12 @@
 /** Times, minutes and names of meetings in words. */
+
 import type {
   MeetingListRow,
   MeetingPause,
   MinutesAllowance,
   SibboMeeting,
 } from '#shared/records/meetings.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { hoursText } from '#web/foundation/countdown.tsx';
 import {
   atNoon,
@@ -94,7 +96,6 @@ export function clientNamesText(names: readonly string[]): string {
   return more > 0 ? `${shown} +${formatNumber(more)}` : shown;
 }
 
-const DAY_MS = 86_400_000;
 const noonOf = (date: Date) => new Date(date).setHours(12, 0, 0, 0);
 
 /** `today`: such as 2026-11-03. */

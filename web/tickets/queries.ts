@@ -1,7 +1,9 @@
 /** What the inbox and the ticket's page ask of the server. */
+
 import { queryOptions, useQuery } from '@tanstack/react-query';
 import type { InboxWhose, Ticket, TicketListItem } from '#shared/records/tickets.ts';
 import type { InboxWhoseChange, NewTicket, TicketChange } from '#shared/rules/tickets.ts';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { apiRequest, LONG_PATIENCE_MS, queryString, readList } from '#web/foundation/api.ts';
 import { inboxWhoseQuery, ticketCountsQuery } from '#web/foundation/queries.ts';
 import { appQueryCache, showAnswer } from '#web/foundation/query-cache.ts';
@@ -26,7 +28,7 @@ export const ticketListQuery = (filters: TicketFilters) =>
     queryFn: () => readList<TicketListItem>(`/tickets${queryString(filters)}`),
     refetchInterval: 30_000,
     // Whoever comes back from a long ticket finds the list as they left it.
-    gcTime: 60 * 60_000,
+    gcTime: HOUR_MS,
   });
 
 /** Keeps whose tickets the person's inbox shows. */

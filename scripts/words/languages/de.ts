@@ -97,20 +97,20 @@ export const rules: LanguageRules = {
     AVI Bcc beisammenbleibt Beispielboard Benachrichtigungsdienst Benachrichtigungseffekt
     Benachrichtigungseinstellungen Benachrichtigungston Bestwert Bluetooth Board Boards Buchhaltungs Button by
     Büro-Quiz Cashflow Cc Chat Chats Check-in Chrome Chromecast Cmd connect Content COPD CRM CSV deb desk Di
-    Do eingereiht Einmalcodes email Emoji Emojis En Engine Entra Evening Excel FaceTime Fenwa frame front
-    Geolokalisierung Gepostet gepostet GIF GIFs Glass Gmail Google Group Halvo HDMI Headset HEIC hereingeholt
+    Do eingereiht Einmalcodes email Emoji Emojis En Engine Entra Evening Excel FaceTime Fenwa ffmpeg frame front
+    Geolokalisierung Gepostet gepostet GIF GIFs Glass Gmail GMX Google Group Halvo HDMI Headset HEIC hereingeholt
     hereinzulassen Hey hierhergeführt hinwollen HMAC Home https iCloud ID iMessage img Interessent
     Interessenten iPad iPhone JPEG JSON Kanban KI KLIPY Laozi Laserpointer Lindengasse Link Links Live-Chat
-    Lubbock Lumra Lumra-Board Mac Make Marimba Matroska Meet Meeting Meetings Mi Microsoft min Mo MP
-    Nachfassen Night Nora Ogg OK Online ons oranger oranges Outlook Ovid Partygesicht Partyhut passant Patt
+    Lubbock Lumra Lumra-Board Mac Make Marimba Matroska Meet Meeting Meetings Mi Microsoft min mitzuschreiben Mo MP
+    Nachfassen new Night Nora ocr Ogg OK Online ons oranger oranges Outlook Ovid Partygesicht Partyhut passant Patt
     PDF PDFs Petrol Plopp PNG Policy posten Postet postet Powered PowerPoint Präsentationsansicht px Qimo
     QuickTime Quillmoor Radierer README Rechnungs Reißverschlussmund resume Rochade Rückgängigmachen Sa Safari
     sales Scans script season Security Seneca SHA Sibbo Signature Signaturgeheimnis Siri Slack src Strg
-    Stummgeschaltet stummgeschaltet Stummmodus Stummschalten Support Tab Tac tax Team-Chat Teamdiskussion
-    Teamdiskussionen Teammitglied Teammitglieder Teammitglieds Textmarker This Thread Threads Tic TIFF Time
-    Timer Ting Toe Transkript Transkripte TV Umschalt ungespeicherten up ups Varno Vertraulichkeitshinweis
-    Victory Vierer Voice Webhook Webhooks WebM WebP wegzulegen weiterzuzeichnen WhatsApp wheels Whiteboards
-    Windows Word Workspace xx Zapier ZIP zip ZIP-Datei Zoom zurückscrollen zurückzuschreiben äh
+    Stummgeschaltet stummgeschaltet Stummmodus Stummschalten Support Tab Tac tax tesseract Team-Chat Teamdiskussion
+    Teamdiskussionen Teammitglied Teammitglieder Teammitglieds Textmarker This Thread threadId Threads Tic TIFF Time
+    Timer Ting today Toe tomorrow Transkript Transkripte TV Umschalt ungespeicherten up ups Varno Vertraulichkeitshinweis
+    Victory Vierer Voice Webhook Webhooks WebM week WebP wegzulegen weiterzuzeichnen WhatsApp wheels Whiteboards
+    Windows Word Workspace xx Zapier Zoho ZIP zip ZIP-Datei Zoom zurückscrollen zurückzuschreiben äh
   `,
   settled: {
     ' · muted': ' · stummgeschaltet',

@@ -1,12 +1,14 @@
 /** Browsers speak HTTP/2 only over TLS, so a server on one's own computer needs a certificate of its own. */
+
 import { X509Certificate } from 'node:crypto';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { generate } from 'selfsigned';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 
 type Certificate = { key: string; cert: string };
 
-const RENEWED_BEFORE_MS = 30 * 24 * 60 * 60_000;
+const RENEWED_BEFORE_MS = 30 * DAY_MS;
 
 /** Kept between starts: a browser that was told to trust it goes on doing so. */
 export async function ownCertificate(folder: string): Promise<Certificate> {

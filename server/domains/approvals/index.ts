@@ -13,6 +13,7 @@ import { route } from '#server/core/routes.ts';
 import { readableMessage } from '#server/domains/chat/public/access.ts';
 import { memberName } from '#server/domains/people/public/members.ts';
 import { approvalDecisionRule, approvalRequesterRule } from '#shared/rules/approvals.ts';
+import { wordKey } from '#shared/words.ts';
 import { actAsRequester, cancelDeleted, decide, endRequestsOf } from './answers.ts';
 import { approvalCard } from './asking.ts';
 import { writeDemoApprovals } from './demo.ts';
@@ -30,7 +31,11 @@ export const domain: Domain = {
   demo: writeDemoApprovals,
   messageCards: { approval: approvalCard },
   chatCommands: [
-    { name: 'approval', description: 'Ask colleagues to approve something', usageHint: 'what it is about' },
+    {
+      name: 'approval',
+      description: wordKey('Ask colleagues to approve something'),
+      usageHint: wordKey('what it is about'),
+    },
   ],
   atEnd: {
     chatMessage: ({ messageId, deletedById }) => cancelDeleted(messageId, deletedById),

@@ -1,4 +1,5 @@
 /** Outgoing webhooks: what an app hears of, as long as it wants to. */
+
 import { all, get, type Sql, sql } from '#server/core/database.ts';
 import type { Endings, MessageNews, TicketNews } from '#server/core/domain.ts';
 import { emit } from '#server/core/live-events.ts';
@@ -8,6 +9,7 @@ import { paced } from '#server/core/paced.ts';
 import { everyoneWho } from '#server/domains/people/public/members.ts';
 import type { TicketHappening } from '#shared/records/ticket-events.ts';
 import type { WebhookEvent } from '#shared/vocabulary/apps.ts';
+import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
 import { approvalData, messageData, ticketData } from './event-data.ts';
 import { receiverFor } from './receiver.ts';
 
@@ -20,7 +22,6 @@ export type SentEvent = { event: WebhookEvent } & (
 
 export const DELIVERIES_KEPT = 20;
 const PATIENCE_MS = 10_000;
-const MINUTE_MS = 60_000;
 const RETRY_MINUTES = [1, 5, 30, 120, 480];
 const TOLD_APART_MS = 2000;
 

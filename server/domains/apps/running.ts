@@ -1,4 +1,5 @@
 /** Somebody types "/lead bob" in chat, and the app is asked. What it answers is for everyone there, or for the person alone. */
+
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
@@ -15,11 +16,12 @@ import { needToWriteIn } from '#server/domains/chat/public/post-text.ts';
 import type { CommandAnswer } from '#shared/records/apps.ts';
 import { appAnswerRule, type RunCommand, runCommandRule } from '#shared/rules/apps.ts';
 import { applyRule } from '#shared/rules/form.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { isForAll, LATE_MS, MOST_BYTES, postAs, type Run } from './answers.ts';
 import { receiverFor } from './receiver.ts';
 
 const PATIENCE_MS = 5000;
-const KEPT_MS = 30 * 24 * 60 * 60_000;
+const KEPT_MS = 30 * DAY_MS;
 
 export const runningRoutes = [
   route(

@@ -21,6 +21,7 @@ import type {
 } from '#shared/records/sibbo.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
+import { DAY_MS, HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { beginForgetting } from './chats.ts';
 
 const server = openTestServer();
@@ -412,11 +413,11 @@ test('chats are forgotten after 90 days without a word', async () => {
   await chat(ann, 'What’s waiting on me?', {}, crypto.randomUUID());
   const left = async () =>
     (await ann.ask<{ data: SavedChatLine[] }>('GET', '/sibbo/agent/chats')).body.data.length;
-  passTime(89 * 86_400_000);
+  passTime(89 * DAY_MS);
   expect(await left()).toBe(1);
-  passTime(2 * 86_400_000);
+  passTime(2 * DAY_MS);
   await expect.poll(left).toBe(0);
-  moveClock(-91 * 86_400_000);
+  moveClock(-91 * DAY_MS);
   stop?.();
 });
 
@@ -543,7 +544,7 @@ test('without an engine, “this” is the open ticket', async () => {
 test('e-mails, reminders and nicknames are done as their person may, and leave with them', async () => {
   const { ann, ben, ticket } = await team();
   const id = ticket('The tap drips');
-  const at = fromNow(3_600_000);
+  const at = fromNow(HOUR_MS);
   const toCustomer = { kind: 'ticket_customer', ticketId: id };
   proposing((record) => [
     {

@@ -2,21 +2,22 @@
  * Chats with Sibbo are the person's alone. A question is kept before anybody answers it, so the answer finds its chat again
  * also when the page has gone.
  */
+
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
 import { all, anyOf, get, insert, run, type Sql, sql, update, write } from '#server/core/database.ts';
-import { dueJob, scheduleIn } from '#server/core/jobs.ts';
+import { repeatingJob } from '#server/core/jobs.ts';
 import { recordOf } from '#server/core/records.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { ticketLines } from '#server/domains/tickets/public/ticket-lines.ts';
 import type { AskedTicket, SavedChat, SavedChatLine, SavedTurn, SibboAction } from '#shared/records/sibbo.ts';
 import type { SibboChatRequest } from '#shared/rules/sibbo.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { sibboMemoryLimits as limits, type SibboAsk } from '#shared/vocabulary/sibbo.ts';
 import { actionsOfTurns } from './actions.ts';
 import { tellPerson } from './tell-person.ts';
 
-const A_DAY = 24 * 60 * 60_000;
 /** Whatever became of the question, nobody waits for its answer any more. */
 const LONGEST_MS = 30 * 60_000;
 
@@ -203,15 +204,8 @@ function forgetTurns(which: Sql): void {
   run(sql`delete from sibboTurns where id in ${ids}`);
 }
 
-const forgetOldChats = dueJob('forget-old-sibbo-chats', () => {
-  const old = fromNow(-limits.keepDays * A_DAY);
+export const beginForgetting = repeatingJob('forget-old-sibbo-chats', DAY_MS, () => {
+  const old = fromNow(-limits.keepDays * DAY_MS);
   forgetChats(all<{ id: string }>(sql`select id from sibboChats where lastAt < ${old}`).map(({ id }) => id));
   run(sql`delete from sibboActions where createdAt < ${old}`);
-  scheduleIn(forgetOldChats, A_DAY, {});
 });
-
-/** Looks once a day, however often the server starts. */
-export function beginForgetting(): void {
-  const waits = get(sql`select 1 from jobs where job = ${forgetOldChats.name}`);
-  if (!waits) write(() => scheduleIn(forgetOldChats, A_DAY, {}));
-}

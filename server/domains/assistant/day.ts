@@ -1,4 +1,5 @@
 /** What the day asks of somebody, in the order in which it is best done. It reads what "My work" reads. */
+
 import type { Member } from '#server/core/accounts.ts';
 import { fromAreas } from '#server/core/areas.ts';
 import { nowInMs } from '#server/core/clock.ts';
@@ -11,12 +12,12 @@ import { ticketsWaitingFor } from '#server/domains/tickets/public/ticket-lines.t
 import type { DayItem, DayTicket, SibboDay } from '#shared/records/sibbo.ts';
 import type { TicketLine } from '#shared/records/tickets.ts';
 import type { LookupData } from '#shared/rules/sibbo-lookups.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { dayInCalendars } from './day-in-calendars.ts';
 import { dayInCrm } from './day-in-crm.ts';
 
 /** More than that is a list, and the inbox has it. */
 const MOST = { reply: 5, reminder: 2 };
-const A_DAY = 24 * 60 * 60_000;
 
 export function firstNameFor({ userId }: Pick<Member, 'userId'>): string | null {
   const person = get<{ displayName: string }>(sql`select displayName from users where id = ${userId}`);
@@ -55,7 +56,7 @@ function ticketsFor(member: Member): DayItem[] {
     number: ticket.number,
     subject: ticket.subject,
     customer: ticket.customer?.name || ticket.customer?.email || null,
-    waitingDays: since === null ? 0 : Math.max(0, Math.floor((nowInMs() - Date.parse(since)) / A_DAY)),
+    waitingDays: since === null ? 0 : Math.max(0, Math.floor((nowInMs() - Date.parse(since)) / DAY_MS)),
     priority: ticket.priority,
     hasDraft: drafted.has(ticket.id),
   });

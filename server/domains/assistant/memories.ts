@@ -5,8 +5,8 @@
 import { randomUUID } from 'node:crypto';
 import { z } from 'zod';
 import type { Member } from '#server/core/accounts.ts';
-import { sibboAction } from '#server/core/assistant.ts';
-import { fromNow, now } from '#server/core/clock.ts';
+import { sibboAction, undoForADay } from '#server/core/assistant.ts';
+import { now } from '#server/core/clock.ts';
 import { all, get, insert, run, sql, update, write } from '#server/core/database.ts';
 import { dayAt } from '#server/core/days.ts';
 import { recordOf } from '#server/core/records.ts';
@@ -34,8 +34,6 @@ import {
 } from '#shared/vocabulary/sibbo.ts';
 import { fittingFirst } from './fitting-memories.ts';
 import { tellPerson } from './tell-person.ts';
-
-const UNDO_MS = 24 * 60 * 60_000;
 
 export const ownMemory = recordOf(
   sql`sibboMemories`,
@@ -166,12 +164,12 @@ export const savingMemory = sibboAction('memory.save', {
       ? saveClientMemory(member, seen.client.id, { kind: memoryKind, text: words, source: 'remembered' }, id)
       : Promise.resolve(undefined),
   carryOut: (member, { card }, inCrm) => {
-    if (inCrm) return { result: {}, undo: { until: fromNow(UNDO_MS), before: null } };
+    if (inCrm) return { result: {}, undo: undoForADay(null) };
     const known = knownAs(member, card.text);
     const saved = remember(member, { ...card, source: 'remembered' });
     if (!saved) throw isFull();
     // What was known before is not Sibbo's to forget.
-    return known ? { result: {} } : { result: {}, undo: { until: fromNow(UNDO_MS), before: saved.id } };
+    return known ? { result: {} } : { result: {}, undo: undoForADay(saved.id) };
   },
   reachBack: async (member, { id, seen }) => {
     if (seen) await takeBackInCrm(member, id);
@@ -191,7 +189,7 @@ export const sortingMemory = sibboAction('memory.sorted', {
   propose: (_member, _payload, { found }) => ({ card: found, seen: null }),
   reach: (member, { id, payload: { memoryId } }) =>
     changeClientMemory(member, memoryId, { status: 'sorted' }, id),
-  carryOut: () => ({ result: {}, undo: { until: fromNow(UNDO_MS), before: null } }),
+  carryOut: () => ({ result: {}, undo: undoForADay(null) }),
   reachBack: (member, { id }) => takeBackInCrm(member, id),
   undo: () => ({}),
 });

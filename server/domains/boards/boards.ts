@@ -1,4 +1,5 @@
 /** Boards as records, and what each person gets of their cards with numbers. */
+
 import type { Member } from '#server/core/accounts.ts';
 import { nowInMs } from '#server/core/clock.ts';
 import { all, get, type Sql, sql } from '#server/core/database.ts';
@@ -9,6 +10,7 @@ import { visibilityOf } from '#shared/boards/reports.ts';
 import type { Board, BoardFinish, BoardItem, BoardPageInfo } from '#shared/records/boards.ts';
 import type { BoardSettingsPatch } from '#shared/rules/boards.ts';
 import type { ReportVisibility } from '#shared/vocabulary/boards.ts';
+import { HOUR_MS, MINUTE_MS } from '#shared/vocabulary/durations.ts';
 import { limits } from './limits.ts';
 import type { OnBoard } from './people.ts';
 
@@ -96,13 +98,11 @@ export const finishOf = (pdf: BoardRow['pdf']): BoardFinish => ({
   pdfProblem: pdf === 'no_room' || pdf === 'no_place' ? pdf : null,
 });
 
-const MINUTE = 60_000;
-
 /** Until a board that nobody changes finishes by itself; null where boards do not. */
 export function minutesLeft({ updatedAt, finishedAt, draftOf }: BoardRow): number | null {
   if (settings.boardHours === 0 || finishedAt !== null || draftOf !== null) return null;
-  const end = Date.parse(updatedAt) + settings.boardHours * 60 * MINUTE;
-  return Math.ceil((end - nowInMs()) / MINUTE);
+  const end = Date.parse(updatedAt) + settings.boardHours * HOUR_MS;
+  return Math.ceil((end - nowInMs()) / MINUTE_MS);
 }
 
 /** Everyone is told that it finishes soon. */

@@ -1,4 +1,5 @@
 /** Takes in what people change, keeps it and tells everyone on the board. */
+
 import { fromNow, now } from '#server/core/clock.ts';
 import {
   anyOf,
@@ -11,12 +12,14 @@ import {
   whenWritten,
   write,
 } from '#server/core/database.ts';
+import { repeatingJob } from '#server/core/jobs.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { bringsMore, namedIn } from '#shared/boards/about-op.ts';
 import { applyBoardOp, type BoardContent, type OpResult } from '#shared/boards/apply-op.ts';
 import { boardRights, isHeldBack, refuseWhileClosed } from '#shared/boards/rights.ts';
 import { BoardRuleError } from '#shared/boards/rule-error.ts';
 import type { BoardEvent, BoardItem, BoardOp, BoardPageInfo, ItemPatch } from '#shared/records/boards.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import {
   type BoardRow,
   boardRecord,
@@ -244,18 +247,7 @@ function asKept(op: BoardOp, item: BoardItem): BoardOp {
   return { type: 'update', id: op.id, patch };
 }
 
-const A_DAY = 24 * 60 * 60_000;
-
 /** What a page has not sent again within a month, it will not send any more. */
-export function keepForgettingBatches(): () => void {
-  const forget = () => {
-    try {
-      write(() => run(sql`delete from boardBatches where at < ${fromNow(-30 * A_DAY)}`));
-    } catch (error) {
-      console.error('Old changes of boards could not be forgotten; it will be tried again tomorrow.', error);
-    }
-  };
-  forget();
-  const timer = setInterval(forget, A_DAY);
-  return () => clearInterval(timer);
-}
+export const beginForgettingBatches = repeatingJob('forget-board-batches', DAY_MS, () => {
+  run(sql`delete from boardBatches where at < ${fromNow(-30 * DAY_MS)}`);
+});

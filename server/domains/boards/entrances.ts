@@ -1,4 +1,5 @@
 /** The code and the link by which people without an account come to a board. */
+
 import { randomInt } from 'node:crypto';
 import { fromNow, now } from '#server/core/clock.ts';
 import { all, get, run, sql } from '#server/core/database.ts';
@@ -8,11 +9,12 @@ import { settings } from '#server/core/settings.ts';
 import type { BoardShareState } from '#shared/records/boards.ts';
 import type { ShareSettings } from '#shared/rules/boards.ts';
 import { boardCodeAlphabet } from '#shared/vocabulary/boards.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 
 type Kind = 'code' | 'link';
 
 const CODE_LENGTH = 8;
-const CODE_LIFE_MS = 24 * 60 * 60_000;
+const CODE_LIFE_MS = DAY_MS;
 
 export const newCode = (): string =>
   Array.from({ length: CODE_LENGTH }, () => boardCodeAlphabet[randomInt(boardCodeAlphabet.length)]).join('');

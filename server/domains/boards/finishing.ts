@@ -2,6 +2,7 @@
  * Boards that are over stay to be read. Their PDF is drawn here, since nobody may have a page open any more, and goes to
  * the conversation that was chosen for it. What is still due when the server stops is sent after its next start.
  */
+
 import { setTimeout } from 'node:timers/promises';
 import { type Member, memberById } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
@@ -18,6 +19,7 @@ import { isStorageFull } from '#server/domains/files/public/storage.ts';
 import { atMost } from '#shared/at-most.ts';
 import { exportFileStem } from '#shared/boards/export/page-picture.ts';
 import { approveBoardRule, finishRule, sendPdfRule } from '#shared/rules/boards.ts';
+import { HOUR_MS, MINUTE_MS } from '#shared/vocabulary/durations.ts';
 import { type BoardRow, boardRow, type Sight, visibleBoard } from './boards.ts';
 import { drawBoard } from './drawing/draw-board.ts';
 import { boardLink } from './hosting.ts';
@@ -189,8 +191,6 @@ async function drawAndPost(boardId: string): Promise<void> {
   if (!isPosted) await drawAndPost(boardId);
 }
 
-const MINUTE = 60_000;
-
 /** Sends what is still due, and ends boards that nobody has changed for long where a setting says so. */
 export function keepFinishing(): () => void {
   for (const { id } of all<{ id: string }>(sql`select id from boards where pdf = 'due'`)) sendSoon(id);
@@ -200,7 +200,7 @@ export function keepFinishing(): () => void {
     } catch (error) {
       console.error('Boards could not be finished; it will be tried again in a minute.', error);
     }
-  }, MINUTE);
+  }, MINUTE_MS);
   return () => clearInterval(timer);
 }
 
@@ -212,7 +212,7 @@ export function finishIdleBoards(): void {
   }
   const idle = all<{ id: string }>(
     sql`select id from boards where finishedAt is null and draftOf is null
-          and updatedAt <= ${fromNow(-settings.boardHours * 60 * MINUTE)}`,
+          and updatedAt <= ${fromNow(-settings.boardHours * HOUR_MS)}`,
   );
   for (const { id } of idle) {
     write(() => {

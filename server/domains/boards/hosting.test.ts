@@ -16,6 +16,7 @@ import type {
   JoinedBoard,
   OpenedBoard,
 } from '#shared/records/boards.ts';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { calendarPages } from './calendar.ts';
 import { limits } from './limits.ts';
 import { linkNote } from './links.ts';
@@ -117,7 +118,7 @@ test('codes last a day and can be renewed; links until they are replaced', async
   const { link } = await share(ann, boardId, { link: 'on' });
   const linkKey = link?.split('/j/')[1] ?? '';
   expect((await join(linkKey, 'Vera')).status).toBe(200);
-  passTime(25 * 60 * 60_000);
+  passTime(25 * HOUR_MS);
   expect((await join(code, 'Vera')).status).toBe(404);
   expect(await share(ann, boardId, { code: 'renew', link: 'new' })).toMatchObject({ code });
   expect((await join(code, 'Vera')).status).toBe(200);

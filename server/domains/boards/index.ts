@@ -30,7 +30,7 @@ import {
 } from '#shared/rules/boards.ts';
 import { uploadHeaders } from '#shared/rules/files.ts';
 import { boardRow, visibleBoard, visibleBoards } from './boards.ts';
-import { applyBatch, keepForgettingBatches } from './changes.ts';
+import { applyBatch, beginForgettingBatches } from './changes.ts';
 import { joinBoard, openBoard } from './coming.ts';
 import { closeBoardsOf, deleteBoard } from './delete-board.ts';
 import { addDemoPicture, writeDemoBoards } from './demo.ts';
@@ -57,10 +57,8 @@ export const domain: Domain = {
   after: ['people', 'settings', 'file-records', 'tickets', 'chat', 'work'],
   tables: boardTables,
   start: () => {
-    const ends = [keepForgettingBatches(), keepFinishing()];
-    return () => {
-      for (const end of ends) end();
-    };
+    beginForgettingBatches();
+    return keepFinishing();
   },
   demo: writeDemoBoards,
   demoFiles: addDemoPicture,

@@ -8,6 +8,7 @@ import { endMembership } from '#server/domains/people/public/end-membership.ts';
 import { grants, withdraw } from '#server/outside/mail-providers/grants.ts';
 import type { CalendarEvent, CalendarStatus } from '#shared/records/calendars.ts';
 import type { MessagePage } from '#shared/records/chat.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { ownEvents } from './public/own-events.ts';
 
 const server = openTestServer();
@@ -47,7 +48,7 @@ async function connect(person: Person, account: string, more: object = {}) {
 const events = async ({ ask }: Asking, query = 'range=week&tz=America/Toronto') =>
   (await ask<{ data: CalendarEvent[] }>('GET', `/calendar/events?${query}`)).body.data;
 
-const inDays = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString().slice(0, 10);
+const inDays = (days: number) => new Date(Date.now() + days * DAY_MS).toISOString().slice(0, 10);
 const visit = (more: object = {}) => ({
   title: 'Site visit',
   start: `${inDays(2)}T14:00:00-05:00`,
@@ -88,7 +89,7 @@ test('Outlook stands beside Google: its events are read, and its failures are it
   await ann.ask('POST', '/calendar/events', visit());
   const day = inDays(3);
   await ann.ask('POST', '/calendar/events', visit({ start: day, end: day, allDay: true }));
-  const read = () => ownEvents(ann, Date.now(), Date.now() + 7 * 86_400_000);
+  const read = () => ownEvents(ann, Date.now(), Date.now() + 7 * DAY_MS);
   const { events, missing } = await read();
   const ofOutlook = events.filter(({ provider }) => provider === 'microsoft');
   expect(ofOutlook).toMatchObject([

@@ -28,6 +28,7 @@ import {
 } from '#shared/rules/calendars.ts';
 import { isIsoDate } from '#shared/vocabulary/approvals.ts';
 import type { CalendarRange } from '#shared/vocabulary/calendars.ts';
+import { wordKey } from '#shared/words.ts';
 import { type Calendar, calendarOf, connectingRoutes, disconnectAllOf } from './connecting.ts';
 import { calendarsForSibbo } from './for-sibbo.ts';
 import { eventsBetween, makeEvent } from './google.ts';
@@ -125,8 +126,8 @@ export const domain: Domain = {
   chatCommands: [
     {
       name: 'calendar',
-      description: 'See your day, or make an event with your team',
-      usageHint: 'today, tomorrow, week or new title',
+      description: wordKey('See your day, or make an event with your team'),
+      usageHint: wordKey('today, tomorrow, week or new title'),
     },
   ],
   sibboLookups: calendarLookups,

@@ -1,10 +1,10 @@
 /** A call on the message with which it began. */
+
 import { all, anyOf, sql } from '#server/core/database.ts';
 import type { MessageCard } from '#server/core/message-card.ts';
 import type { CallCard } from '#shared/records/calls.ts';
+import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
 import type { CallRow } from './calls.ts';
-
-const MINUTE_MS = 60_000;
 
 export const callCard: MessageCard<CallCard> = {
   inPlaceOfText: true,

@@ -2,11 +2,13 @@
  * The devices on which people are in their calls. Each has a key, which stands for its place there and takes the place of the
  * session: a call goes on while the person works in another organization. It ends with the session.
  */
+
 import { type Account, type Member, memberOf } from '#server/core/accounts.ts';
 import { fromNow } from '#server/core/clock.ts';
 import { get, insert, run, sql } from '#server/core/database.ts';
 import { hashOf, newKey } from '#server/core/keys.ts';
 import { Refusal } from '#server/core/refusal.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 
 export type CallDevice = {
   id: number;
@@ -19,7 +21,7 @@ export type CallDevice = {
   gone: 'moved' | 'left' | null;
 };
 
-const KEPT_MS = 24 * 60 * 60_000;
+const KEPT_MS = DAY_MS;
 
 /** Part of a write: somebody is in the call on this device, and on no other one. Answers its key. */
 export function addDevice(

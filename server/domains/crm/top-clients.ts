@@ -1,12 +1,12 @@
 /** Which clients are the organization's best. Rows of the inbox tell it, so it is kept here and read anew each day. */
+
 import { run, sql, write } from '#server/core/database.ts';
 import { dueJob, scheduleIn } from '#server/core/jobs.ts';
 import { outgoingKind, sendOut, untilItArrives } from '#server/core/outgoing.ts';
 import { crmTopClientsRule } from '#shared/rules/crm-exchange.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { askCrm, unlessRefused } from './public/ask.ts';
 import { linkOf, needLink } from './public/link.ts';
-
-const A_DAY = 24 * 60 * 60_000;
 
 const topClients = outgoingKind<null>('crm-top-clients', {
   retryAfter: untilItArrives,
@@ -29,7 +29,7 @@ export function refreshTopClients(organizationId: string): void {
   const link = linkOf(organizationId);
   if (!link) return;
   sendOut(topClients, { organizationId, receiverId: link.id, data: null, about: 'top-clients' });
-  scheduleIn(nextDay, A_DAY, { organizationId, linkId: link.id, connectedAt: link.connectedAt });
+  scheduleIn(nextDay, DAY_MS, { organizationId, linkId: link.id, connectedAt: link.connectedAt });
 }
 
 type Daily = { organizationId: string; linkId: string; connectedAt: string };

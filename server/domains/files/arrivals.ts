@@ -2,6 +2,7 @@
  * Files and temporary links that come in pieces. They can go with a message as soon as the first piece is here; whoever
  * reads that message hears how the rest gets on.
  */
+
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { fromAreas } from '#server/core/areas.ts';
@@ -12,6 +13,7 @@ import { announceFile, removeFile, removeLeftPieces, type StoredFile } from '#se
 import { dueJob, schedule, scheduleIn } from '#server/core/jobs.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { uploadOf } from '#server/core/requests/bodies.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { UPLOAD_PIECE_BYTES } from '#shared/vocabulary/files.ts';
 import { isCarried } from './public/carriers.ts';
 import { needStorage } from './public/storage.ts';
@@ -19,7 +21,7 @@ import { needStorage } from './public/storage.ts';
 type FirstPiece = { 'x-file-name': string; 'x-file-size': number; 'x-piece-sha256': string };
 
 /** A laptop that sleeps over night goes on in the morning. */
-const LONGEST_PAUSE_MS = 24 * 60 * 60_000;
+const LONGEST_PAUSE_MS = DAY_MS;
 /** Until then, whoever waits for the file is told that nothing comes. */
 const QUIET_MS = 60_000;
 

@@ -13,6 +13,7 @@ import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import type { FileInfo } from '#shared/records/files.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { domain } from './index.ts';
 import { needFiles } from './public/access.ts';
 import { carryFiles, dropCarriers, releaseFiles } from './public/carriers.ts';
@@ -25,8 +26,6 @@ const ann = server.join(organizationId, 'Ann');
 const ben = server.join(organizationId, 'Ben');
 const gus = server.join(organizationId, 'Gus', 'guest');
 const sam = server.join(server.organization(), 'Sam', 'owner');
-
-const DAY = 24 * 60 * 60_000;
 
 type Sent = { method?: string; body?: string | Uint8Array<ArrayBuffer>; name?: string };
 const request = ({ token }: TestPerson, path: string, { name = '', ...sent }: Sent = {}) => {
@@ -105,15 +104,15 @@ test('a file that nobody sends goes a month after somebody last had a use for it
   carry(sent, randomUUID());
   carry(takenBack, 'waiting');
   const left = () => {
-    removeUnsentFiles();
+    write(removeUnsentFiles);
     return [unsent, sent, takenBack].map((file) => fileInfos([file?.id ?? '']).size);
   };
-  passTime(20 * DAY);
+  passTime(20 * DAY_MS);
   write(() => releaseFiles('waiting'));
   expect(left()).toEqual([1, 1, 1]);
-  passTime(11 * DAY);
+  passTime(11 * DAY_MS);
   expect(left()).toEqual([0, 1, 1]);
-  passTime(20 * DAY);
+  passTime(20 * DAY_MS);
   expect(left()).toEqual([0, 1, 0]);
 });
 

@@ -40,7 +40,7 @@ import { addFile, fileInfo, fileInfos, pictureOf, prepareDueFiles } from './publ
 import { needStorage, storageOf } from './public/storage.ts';
 import { closeLinksOf, tempLinkRoutes } from './public/temp-links.ts';
 import { fileTables } from './tables.ts';
-import { keepRemovingUnsentFiles } from './unsent-files.ts';
+import { beginRemovingUnsentFiles } from './unsent-files.ts';
 import { uploadRoutes } from './uploads.ts';
 
 /** What opens in the page as it was sent. Pictures are missing: they are shown as this server wrote them anew. */
@@ -68,10 +68,8 @@ export const domain: Domain = {
       removeOldPieces(),
       prepareDueFiles((fileId) => write(() => tellOfArrival(fileId, 'ready'))),
     ]).catch(console.error);
-    const ends = [keepRemovingUnsentFiles(), startMaking()];
-    return () => {
-      for (const end of ends) end();
-    };
+    beginRemovingUnsentFiles();
+    return startMaking();
   },
   settled: makingSettled,
   atEnd: { organization: ({ organizationId }) => closeLinksOf(organizationId) },

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { moveClock } from '#server/core/clock.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import type { FileInfo, PlayLink } from '#shared/records/files.ts';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 
 const server = openTestServer();
 
@@ -25,7 +26,7 @@ test('a player gets one file in parts, for some hours, and only while its person
   };
   expect(await play(url)).toEqual([206, 'sound']);
   expect(await play(url.replace(id, other))).toEqual([401, '']);
-  moveClock(7 * 60 * 60_000);
+  moveClock(7 * HOUR_MS);
   expect(await play(url)).toEqual([401, '']);
   const newer = (await ann.ask<PlayLink>('POST', `/files/${id}/link`)).body.url;
   expect(await play(newer)).toEqual([206, 'sound']);

@@ -1,11 +1,13 @@
 /** Links for players on phones, which bring no token along and ask for a file part by part. */
+
 import { nowInMs } from '#server/core/clock.ts';
 import { type Route, route, sessionToken } from '#server/core/routes.ts';
 import { seal, unseal } from '#server/core/secrets.ts';
 import type { PlayLink } from '#shared/records/files.ts';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { readableFile } from './public/access.ts';
 
-const LIFE_MS = 6 * 60 * 60_000;
+const LIFE_MS = 6 * HOUR_MS;
 
 /** It lets in as whoever asked for it, as long as they are signed in there, and to the one file. */
 type Link = { token: string; fileId: string; until: number };

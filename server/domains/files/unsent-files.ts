@@ -1,24 +1,21 @@
 /** Files that people attached and never sent. They may come back to what they were writing, but not after a month. */
+
 import { fromNow } from '#server/core/clock.ts';
-import { all, sql, write } from '#server/core/database.ts';
-import { onceThereIsRoom } from '#server/core/no-room.ts';
+import { all, sql } from '#server/core/database.ts';
+import { repeatingJob } from '#server/core/jobs.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { removeFreeFiles } from './public/carriers.ts';
 
-const A_DAY = 24 * 60 * 60_000;
-const KEPT_MS = 30 * A_DAY;
+const KEPT_MS = 30 * DAY_MS;
 
-export function keepRemovingUnsentFiles(): () => void {
-  const clean = () => void onceThereIsRoom(removeUnsentFiles).catch(console.error);
-  clean();
-  const timer = setInterval(clean, A_DAY);
-  return () => clearInterval(timer);
-}
+export const beginRemovingUnsentFiles = repeatingJob('remove-unsent-files', DAY_MS, removeUnsentFiles);
 
+/** Part of a write. */
 export function removeUnsentFiles(): void {
   const free = all<{ id: string }>(
     sql`select id from fileRecords join files using (id)
         where uploadedById is not null and max(createdAt, ifnull(releasedAt, '')) < ${fromNow(-KEPT_MS)}
           and not exists (select 1 from fileCarriers where fileId = fileRecords.id)`,
   );
-  if (free.length > 0) write(() => removeFreeFiles(free.map(({ id }) => id)));
+  removeFreeFiles(free.map(({ id }) => id));
 }

@@ -9,6 +9,7 @@ import { openTestServer } from '#server/core/testing.ts';
 import { makeConversation, say } from '#server/domains/chat/public/testing.ts';
 import type { ChatMessage } from '#shared/records/chat.ts';
 import type { FileArrival, FileInfo, LinkArrival, PublicLink, TempLink } from '#shared/records/files.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { UPLOAD_PIECE_BYTES } from '#shared/vocabulary/files.ts';
 
 const server = openTestServer();
@@ -18,7 +19,6 @@ const ben = server.join(organizationId, 'Ben');
 const stopJobs = jobs.start?.();
 afterAll(() => stopJobs?.());
 
-const DAY = 24 * 60 * 60_000;
 const content = randomBytes(UPLOAD_PIECE_BYTES * 2 + 1000);
 const piece = (number: number) =>
   content.subarray(number * UPLOAD_PIECE_BYTES, (number + 1) * UPLOAD_PIECE_BYTES);
@@ -106,14 +106,14 @@ test('an upload that nobody goes on with is told of soon, and ends after a day',
   expect(await state()).toBe('arriving');
   moveClock(60_000);
   await expect.poll(state).toBe('failed');
-  moveClock(DAY / 2);
+  moveClock(DAY_MS / 2);
   await put(`/file-arrivals/${sent}`, 1);
   expect(await state()).toBe('arriving');
-  moveClock(DAY / 2);
+  moveClock(DAY_MS / 2);
   const kept = () => readdirSync(join(settings.data, 'file-pieces'));
   await expect.poll(kept).not.toContain(unsent);
   expect([await state(), kept()]).toEqual(['failed', [sent]]);
-  moveClock(DAY / 2);
+  moveClock(DAY_MS / 2);
   await expect.poll(kept).toEqual([]);
   const asked = await Promise.all(
     [sent, unsent].map((id) => send(`/file-arrivals/${id}`, { method: 'GET' })),

@@ -16,6 +16,7 @@ import { addFile } from '#server/domains/files/public/records.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { letIntoTicket } from '#server/domains/tickets/public/guests.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { type FileSearch, findFiles } from './searching/find.ts';
 import { mailFile, photoWith } from './testing.ts';
 
@@ -117,7 +118,7 @@ test.skipIf(!hasReader)('words in photos and scans are found once a night has pa
   await mailFile(ticketId, 'scan.pdf', await scanWith(['Quote for the radiators']));
   await readAll();
   expect(search(ann, 'guarantee')).toEqual({ hits: [], more: false, unread: 2 });
-  passTime(11 * 60 * 60_000);
+  passTime(11 * HOUR_MS);
   await readAll();
   expect(search(ann, 'boiler guarantee')).toMatchObject({
     hits: [{ name: 'IMG_2041.jpg', fromPicture: true, matched: 'inside', line: 'Boiler guarantee' }],

@@ -8,10 +8,10 @@ import { endMembership } from '#server/domains/people/public/end-membership.ts';
 import type { ChatMessage, MessagePage } from '#shared/records/chat.ts';
 import type { ChatGame, RecessTime } from '#shared/records/games.ts';
 import type { NotificationItem } from '#shared/records/notifications.ts';
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/vocabulary/durations.ts';
 import type { TwoPlayerKind } from '#shared/vocabulary/games.ts';
 
 const server = openTestServer();
-const MINUTE = 60_000;
 
 let stop: (() => void) | undefined;
 beforeAll(() => {
@@ -102,7 +102,7 @@ test('an invitation lapses after a day, and what was declined can be asked again
     await invite(ann, place, 'xo', { opponentId: ben.membershipId }),
   ];
   expect((await act(ben, named.body.id, 'decline')).body.game.result?.outcome).toBe('declined');
-  passTime(25 * 60 * MINUTE);
+  passTime(25 * HOUR_MS);
   await expect.poll(async () => (await gameFor(ben, open.body.id)).result?.outcome).toBe('expired');
   expect((await act(ben, open.body.id, 'join')).status).toBe(409);
 });
@@ -193,7 +193,7 @@ test('once the day’s time is used up nobody begins or joins, and what goes on 
   const waiting = (await invite(ann, place, 'xo')).body;
   await act(ben, id, 'join');
   const beatAfter = async (minutes: number) => {
-    passTime(minutes * MINUTE);
+    passTime(minutes * MINUTE_MS);
     await ben.ask('POST', '/recess/time');
   };
   // Whoever comes back after lunch has not played meanwhile.
@@ -206,7 +206,7 @@ test('once the day’s time is used up nobody begins or joins, and what goes on 
   expect((await invite(ben, place, 'xo')).status).toBe(403);
   await move(ann, id, { dir: 'h', r: 0, c: 0 });
   expect((await move(ben, id, { dir: 'h', r: 1, c: 0 })).status).toBe(200);
-  passTime(24 * 60 * MINUTE);
+  passTime(DAY_MS);
   expect((await left()).leftSeconds).toBe(300);
   await ann.ask('PATCH', '/varno-settings', { recessGames: false });
   expect((await act(ben, waiting.id, 'join')).status).toBe(403);
@@ -222,7 +222,7 @@ test('My work tells of an invitation by name, and of a move while somebody looks
   await ben.ask('GET', `/chat/conversations/${place}/messages`);
   await move(ann, id, { cell: 0 });
   expect(await gameNews(ben)).toEqual([]);
-  passTime(2 * MINUTE);
+  passTime(2 * MINUTE_MS);
   await move(ben, id, { cell: 1 });
   expect(await gameNews(ann)).toEqual([id]);
   await move(ann, id, { cell: 2 });

@@ -14,6 +14,7 @@ import { route } from '#server/core/routes.ts';
 import { readableMessage, readableMessages } from '#server/domains/chat/public/access.ts';
 import { memberName } from '#server/domains/people/public/members.ts';
 import { gameMoveBodyRule, scoreboardQueryRule } from '#shared/rules/games.ts';
+import { wordKey } from '#shared/words.ts';
 import { writeDemoGames } from './demo.ts';
 import { gameEndings } from './ending.ts';
 import { gameFor, storedGame } from './games.ts';
@@ -31,7 +32,9 @@ export const domain: Domain = {
   tables: gameTables,
   demo: writeDemoGames,
   messageCards: { game: gameCard },
-  chatCommands: [{ name: 'recess', description: 'Play a quick game with a colleague', usageHint: null }],
+  chatCommands: [
+    { name: 'recess', description: wordKey('Play a quick game with a colleague'), usageHint: null },
+  ],
   atEnd: gameEndings,
   exports: {
     Games: (reader) =>

@@ -1,4 +1,5 @@
 /** Somebody asks for a game: it becomes a message. */
+
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { insert } from '#server/core/database.ts';
@@ -11,13 +12,14 @@ import type { Conversation } from '#shared/records/chat.ts';
 import type { ChatGame } from '#shared/records/games.ts';
 import { gameMessageRule } from '#shared/rules/games.ts';
 import { canRead } from '#shared/vocabulary/chat-readers.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { twoPlayerGames } from '#shared/vocabulary/games.ts';
 import { finishGame, type Game, gamesFor, storedGames } from './games.ts';
 import { rulesOf } from './kinds.ts';
 import { needPlayTime } from './public/play-time.ts';
 
 /** So long somebody may take to join. */
-const INVITED_MS = 24 * 60 * 60_000;
+const INVITED_MS = DAY_MS;
 
 export const gameCard: MessageCard<ChatGame> = {
   inPlaceOfText: true,

@@ -2,6 +2,7 @@
  * How a group game goes on: people join, start it and play, and each phase ends by itself. A move counts as long as its
  * phase lasts, whatever others sent in between.
  */
+
 import type { Member } from '#server/core/accounts.ts';
 import { nowInMs } from '#server/core/clock.ts';
 import { sql, update, write } from '#server/core/database.ts';
@@ -21,6 +22,7 @@ import {
   type GroupMove,
   groupMoveRules,
 } from '#shared/rules/games.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { type BreakGameKind, type GroupGameKind, groupGames } from '#shared/vocabulary/games.ts';
 import { type BreakState, partnerOf } from './channel/break-rules.ts';
 import { groupGameFor, playersOf, playOf, type StoredGroupGame, storedGame, storedGames } from './games.ts';
@@ -28,7 +30,7 @@ import { over, type Play } from './group-rules.ts';
 import { type KindState, rulesOf } from './kinds.ts';
 
 /** So long an invitation waits for its host to start. */
-const OPEN_MS = 24 * 60 * 60_000;
+const OPEN_MS = DAY_MS;
 
 type Answer = { groupGame: GroupGame };
 type GroupAction = 'join' | 'start' | 'cancel' | 'leave';

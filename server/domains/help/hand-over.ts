@@ -10,6 +10,7 @@ import { settings } from '#server/core/settings.ts';
 import { liveChatOf, openVisitorChat } from '#server/domains/live-chat/public/chats.ts';
 import { addEarlierWords } from '#server/domains/tickets/public/live-chats.ts';
 import type { HelpHandedOver } from '#shared/records/help.ts';
+import { inEnglish } from '#shared/words.ts';
 import { ASSISTANT, type SessionRow, type TurnRow } from './tables.ts';
 
 export const hasSupport = (): boolean =>
@@ -44,7 +45,7 @@ export function askPerson(
       name,
       email,
       page,
-      text: note || question || 'I would like to ask a person.',
+      text: note || question || inEnglish('I would like to ask a person.'),
       answers: [
         { label: 'Organization', value: organizationOf(session) },
         { label: 'App', value: app ?? '' },

@@ -22,6 +22,7 @@ import {
   newVisitorHelpRule,
 } from '#shared/rules/help.ts';
 import { introSeenRule } from '#shared/rules/small-requests.ts';
+import { wordKey } from '#shared/words.ts';
 import { articleOf } from './articles.ts';
 import { writeDemoSupport } from './demo.ts';
 import { askPerson, isSupportOpen } from './hand-over.ts';
@@ -57,10 +58,10 @@ const info = (): HelpInfo => ({
   available: true,
   open: isSupportOpen(),
   starters: [
-    { title: 'How do I answer a customer?', shotId: 'reply-to-ticket' },
-    { title: 'How do I connect our mailbox?', shotId: 'connect-gmail' },
-    { title: 'How do I make a channel?', shotId: 'create-channel' },
-    { title: 'How do I put a chat on our website?', shotId: 'live-chat-settings' },
+    { title: wordKey('How do I answer a customer?'), shotId: 'reply-to-ticket' },
+    { title: wordKey('How do I connect our mailbox?'), shotId: 'connect-gmail' },
+    { title: wordKey('How do I make a channel?'), shotId: 'create-channel' },
+    { title: wordKey('How do I put a chat on our website?'), shotId: 'live-chat-settings' },
   ],
   assistant: ASSISTANT,
 });

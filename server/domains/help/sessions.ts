@@ -1,4 +1,5 @@
 /** A person's talk with the help assistant: a member's is found by who they are, a visitor's by the key on their page. */
+
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
@@ -7,6 +8,7 @@ import { hashOf, newKey } from '#server/core/keys.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import type { HelpAnswered, HelpSession, HelpTurn } from '#shared/records/help.ts';
 import type { NewVisitorHelp } from '#shared/rules/help.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { findAnswer } from './answering.ts';
 import { articleOf } from './articles.ts';
 import { hasSupport, keyToChat, ticketNumberOf } from './hand-over.ts';
@@ -49,7 +51,7 @@ export function startForMember(member: Member, app: string | undefined): HelpSes
 }
 
 /** Talks that nobody has gone on with for so long are forgotten, unless Halvo Support has them. */
-const KEPT_MS = 30 * 24 * 60 * 60_000;
+const KEPT_MS = 30 * DAY_MS;
 
 export function startForVisitor({ firstName, lastName, email, page }: NewVisitorHelp): {
   session: HelpSession;

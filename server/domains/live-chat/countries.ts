@@ -2,6 +2,7 @@
  * In which country a visitor is, by their network address. The list comes from where the settings say, once some
  * organization uses its chat, and is renewed each month.
  */
+
 import { readFile, rename, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
@@ -11,9 +12,9 @@ import { now, nowInMs } from '#server/core/clock.ts';
 import { get, sql } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
 import type { LiveChatSettings } from '#shared/records/live-chat.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 
-const A_DAY = 24 * 60 * 60_000;
-const KEPT_MS = 31 * A_DAY;
+const KEPT_MS = 31 * DAY_MS;
 const PATIENCE_MS = 10 * 60_000;
 
 let list: Reader<CountryResponse> | undefined;
@@ -40,7 +41,7 @@ export function countryOf(address: string | undefined): string | undefined {
 export function keepCountryList(): () => void {
   const look = () => void loadCountryList();
   look();
-  const timer = setInterval(look, A_DAY);
+  const timer = setInterval(look, DAY_MS);
   return () => {
     clearInterval(timer);
     list = undefined;

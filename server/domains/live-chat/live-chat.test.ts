@@ -15,6 +15,7 @@ import type { LiveEvent } from '#shared/records/live-events.ts';
 import type { NotificationItem } from '#shared/records/notifications.ts';
 import type { Ticket, TicketListItem } from '#shared/records/tickets.ts';
 import type { StartVisitorChat } from '#shared/rules/live-chat-visitors.ts';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { loadCountryList } from './countries.ts';
 import { domain } from './index.ts';
 import { notePresence } from './presence.ts';
@@ -130,7 +131,7 @@ test('a puzzle opens one chat: repeated it leads there again, guessed or old one
 
   const unsolved = { ...proof, number: proof.number + 1, signature: 'a'.repeat(64) };
   const late = await vera.solve(widget);
-  passTime(2 * 60 * 60_000);
+  passTime(2 * HOUR_MS);
   for (const proof of [undefined, unsolved, late]) {
     expect((await vera.begin(widget, { proof })).body).toMatchObject({
       error: { details: [{ path: 'proof' }] },

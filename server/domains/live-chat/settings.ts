@@ -13,6 +13,7 @@ import type { LiveChatAssistant } from '#shared/records/live-chat-assistant.ts';
 import type { LiveChatUpdate } from '#shared/rules/live-chat.ts';
 import { LIVE_CHAT_LIMITS, STANDARD_BUBBLE } from '#shared/vocabulary/live-chat.ts';
 import { countryOfZone } from '#shared/vocabulary/zone-countries.ts';
+import { inEnglish } from '#shared/words.ts';
 import { countryCheck } from './countries.ts';
 import { websiteOrigins } from './websites.ts';
 
@@ -35,8 +36,10 @@ export type Widget = Chosen & Pick<Row, 'organizationId' | 'widgetId' | 'logoId'
 
 const BY_DEFAULT: Omit<Chosen, 'name'> = {
   enabled: false,
-  greeting: 'Hello! How can we help?',
-  awayText: 'We are away right now. Leave a message, and we will answer here as soon as we are back.',
+  greeting: inEnglish('Hello! How can we help?'),
+  awayText: inEnglish(
+    'We are away right now. Leave a message, and we will answer here as soon as we are back.',
+  ),
   origins: [],
   allowedCountries: null,
   askName: 'optional',

@@ -2,6 +2,7 @@
  * What a website and its visitors ask. The widget's id stands in the website's source, so anybody can call these: nothing
  * here is believed, and each network has its limits.
  */
+
 import { get, sql, write } from '#server/core/database.ts';
 import { fileAnswer, keepFile } from '#server/core/files.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
@@ -25,6 +26,7 @@ import {
   visitorMessageRule,
   visitorNewsQuery,
 } from '#shared/rules/live-chat-visitors.ts';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { kindFromName, PICTURE_KINDS } from '#shared/vocabulary/files.ts';
 import { VISITOR_FILE_MAX_BYTES } from '#shared/vocabulary/live-chat.ts';
 import { answersTo, visitorNamed } from './answers.ts';
@@ -49,7 +51,7 @@ const limitMessages = limitOfNetwork({
 });
 const limitBytes = limitOfNetwork({
   most: 30 * VISITOR_FILE_MAX_BYTES,
-  withinMs: 60 * 60_000,
+  withinMs: HOUR_MS,
   message: 'Too many files from your network. Please try again in an hour.',
 });
 

@@ -2,14 +2,15 @@
  * Meetings that nobody ends end by themselves: fifteen minutes after the last words, or after four hours. Calls and presentations end
  * without that, and what was said there may come late.
  */
+
 import { nowInMs } from '#server/core/clock.ts';
 import type { SibboMeeting } from '#shared/records/meetings.ts';
+import { HOUR_MS, MINUTE_MS } from '#shared/vocabulary/durations.ts';
 
-const MINUTE = 60_000;
-export const SILENCE_MS = 15 * MINUTE;
-export const LONGEST_MS = 4 * 60 * MINUTE;
+export const SILENCE_MS = 15 * MINUTE_MS;
+export const LONGEST_MS = 4 * HOUR_MS;
 /** People are told before it happens. */
-const WARNING_MS = { silence: 5 * MINUTE, max_length: 10 * MINUTE };
+const WARNING_MS = { silence: 5 * MINUTE_MS, max_length: 10 * MINUTE_MS };
 
 type Meeting = Record<'announcedAt' | 'endedAt' | 'heardAt', string | null> & Pick<SibboMeeting, 'source'>;
 type Known = {

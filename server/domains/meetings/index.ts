@@ -4,7 +4,7 @@
  * recorded-time.ts   what counts is when something was recorded, not when it arrives
  * life.ts            how a meeting begins, pauses and ends, also by itself (coming-end.ts)
  * pieces.ts          its sound, as devices send it
- * writing-down.ts    what was said, in writing
+ * writing-down.ts    what was said, in writing; passages.ts tells what belongs together
  * meetings.ts        what pages get of it
  * minutes.ts         how much of it there is in a month
  * speakers.ts        who said it
@@ -79,6 +79,7 @@ export const domain: Domain = {
   notExported: [
     'meetingPauses',
     'meetingPieces',
+    'writtenSound',
     'meetingTroubles',
     'meetingMinutes',
     'listenings',
@@ -123,16 +124,16 @@ export const domain: Domain = {
     ),
     route('POST', '/sibbo/meetings/:meeting/announcement', onMeeting, ({ meeting }) => announce(meeting)),
     accountRoute('POST', '/sibbo/meetings/:meeting/pause', onPress, ({ meeting, body }) =>
-      pauseMeeting(meeting, body.ago),
+      pauseMeeting(meeting, body),
     ),
     route(
       'POST',
       '/sibbo/meetings/:meeting/resume',
       { ...onMeeting, body: pressedRule },
-      ({ meeting, body }) => resumeMeeting(meeting, body.ago),
+      ({ meeting, body }) => resumeMeeting(meeting, body),
     ),
     accountRoute('POST', '/sibbo/meetings/:meeting/end', onPress, ({ meeting, body }) =>
-      endMeeting(meeting, body.ago),
+      endMeeting(meeting, body),
     ),
     accountRoute(
       'POST',

@@ -1,40 +1,26 @@
 /** The sound of a meeting, read from the pieces in which it came. */
 import { pathOf } from '#server/core/files.ts';
 import { SAMPLE_RATE, samplesOf } from '#server/domains/voice/public/sound.ts';
+import type { Stretch } from './passages.ts';
+import type { KeptPiece } from './pieces.ts';
 import { sharedBy } from './seam.ts';
 
 /** Phones may let a piece go on for longer. */
 const LONGEST_PIECE_S = 600;
-
-export type KeptPiece = {
-  seq: number;
-  fileId: string | null;
-  type: string;
-  fromAt: string;
-  toAt: string;
-  /** So much of it stands in the transcript. */
-  writtenMs: number;
-  failures: number;
-  notBefore: string | null;
-  device: string | null;
-  /** In calls, of which each piece is of one person. */
-  speaker: string | null;
-  speakerId: string | null;
-};
 
 export type JoinedSound = {
   samples: Int16Array<ArrayBuffer>;
   parts: Part[];
 };
 type Part = {
-  piece: KeptPiece;
+  stretch: Stretch;
   /** Where it begins in the joined sound, and in its piece, in samples. */
   start: number;
   from: number;
   length: number;
   /** When it begins. */
   at: number;
-  /** Of the whole piece, without what the next one has, too. */
+  /** Of the piece up to its end, without what the next one has, too. */
   seconds: number;
 };
 
@@ -49,30 +35,40 @@ export async function soundOf({ fileId, type }: KeptPiece): Promise<Int16Array<A
   return samplesOf(pathOf(fileId), type, LONGEST_PIECE_S);
 }
 
-/** What is not written down yet, as one recording. `sounds`: those of the pieces, in their order. */
-export function joined(pieces: readonly KeptPiece[], sounds: readonly Int16Array[]): JoinedSound {
-  const all = pieces.map((piece, place) => {
-    const sound = sounds[place] ?? new Int16Array();
-    return { piece, sound, from: Math.round((piece.writtenMs / 1000) * SAMPLE_RATE), to: sound.length };
+const inSamples = (ms: number): number => Math.round((ms / 1000) * SAMPLE_RATE);
+
+/** Stretches that follow each other, as one recording. `sounds`: of their whole pieces. */
+export function joined(
+  stretches: readonly Stretch[],
+  sounds: ReadonlyMap<KeptPiece, Int16Array>,
+): JoinedSound {
+  const all = stretches.map((stretch) => {
+    const sound = sounds.get(stretch.piece) ?? new Int16Array();
+    const to = stretch.to === null ? sound.length : inSamples(stretch.to);
+    return { stretch, sound, from: inSamples(stretch.from), to };
   });
   all.forEach((own, place) => {
     const next = all[place + 1];
-    if (!next) return;
-    const end = own.sound.length - sharedBy(own.sound, next.sound, SAMPLE_RATE);
-    // Some of what both have may be written down already.
+    if (!next || next.stretch.piece === own.stretch.piece) return;
+    const end = own.sound.length - sharedBy(own.sound, next.sound, SAMPLE_RATE, toldTwice(next));
+    // The one before may have some of what both have.
     next.from = Math.max(next.from, own.from - end);
     own.to = end;
   });
   const lengths = all.map(({ from, to }) => Math.max(0, to - from));
   const samples = new Int16Array(lengths.reduce((sum, length) => sum + length, 0));
   let start = 0;
-  const parts = all.map(({ piece, sound, from, to }, place): Part => {
+  const parts = all.map(({ stretch, sound, from, to }, place): Part => {
     const length = lengths[place] ?? 0;
     samples.set(sound.subarray(from, from + length), start);
-    const at = beginOf(piece, sound.length) + inMs(from);
-    const part = { piece, start, length, from, at, seconds: inMs(to) / 1000 };
+    const at = beginOf(stretch.piece, sound.length) + inMs(from);
+    const part = { stretch, start, length, from, at, seconds: inMs(to) / 1000 };
     start += length;
     return part;
   });
   return { samples, parts };
 }
+
+/** In seconds: its recorder tells how long a piece is without what the one before has, too. */
+const toldTwice = ({ stretch, sound }: { stretch: Stretch; sound: Int16Array }): number =>
+  (inMs(sound.length) - (Date.parse(stretch.piece.toAt) - Date.parse(stretch.piece.fromAt))) / 1000;

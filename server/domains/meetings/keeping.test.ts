@@ -6,10 +6,9 @@ import { jobs } from '#server/core/jobs.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
 import type { MeetingLive, TranscriptView } from '#shared/records/meetings.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { beginForgetting } from './keeping.ts';
 import { makeMeeting } from './public/testing.ts';
-
-const A_DAY = 24 * 60 * 60_000;
 
 test('old sound goes once it is written down, and words go with all that came of them', async () => {
   const server = openTestServer();
@@ -33,12 +32,26 @@ test('old sound goes once it is written down, and words go with all that came of
   beginForgetting();
   const stop = jobs.start?.();
   const oneDay = async () => {
-    passTime(A_DAY + 1000);
+    passTime(DAY_MS + 1000);
     await new Promise((resolve) => setTimeout(resolve, 50));
   };
   await oneDay();
   expect([files(), (await promises()).length]).toEqual([['waiting'], 1]);
 
+  // Nobody is to hear what nobody may read any more.
+  settings.meetings.soundDays = 30;
+  write(() => {
+    insert('files', { id: 'kept', organizationId, name: 'kept', size: 1, createdAt: now() });
+    const piece = {
+      meetingId: id,
+      seq: 2,
+      state: 'written',
+      fileId: 'kept',
+      type: 'audio/webm',
+      seconds: 10,
+    };
+    insert('meetingPieces', { ...piece, fromAt: now(), toAt: now() });
+  });
   settings.meetings.wordsDays = 2;
   await oneDay();
   stop?.();

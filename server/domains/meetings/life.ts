@@ -10,12 +10,13 @@ import { needQimo } from '#server/domains/qimo/public/access.ts';
 import { timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
 import { isWrittenDown } from '#server/domains/voice/public/sound.ts';
 import type { ChangedMeeting, SibboMeeting, SummaryPlace } from '#shared/records/meetings.ts';
+import type { Pressed } from '#shared/rules/meetings.ts';
 import { type MeetingEnd, type MeetingVia, meetingAnnouncementText } from '#shared/vocabulary/meetings.ts';
 import { comingEnd, LONGEST_MS, lastSoundAt, SILENCE_MS } from './coming-end.ts';
 import { countedSeconds, type MeetingRow, meetingFor, rowOf, tellOfMeeting } from './meetings.ts';
 import { countMinutes, needMinutes, startCheckFor } from './minutes.ts';
 import { tellOfMinutes } from './news.ts';
-import { momentAgo } from './recorded-time.ts';
+import { LATE_MS, momentAgo, type Pause } from './recorded-time.ts';
 import { writeDownSoon } from './waking.ts';
 
 const hasEnded = () => new Refusal(409, 'conflict', 'This meeting has ended.');
@@ -96,13 +97,14 @@ const changed = (meeting: MeetingRow): ChangedMeeting => {
   return { meeting: meetingFor(meeting.id) };
 };
 
-type Who = { by: string; via: MeetingVia };
+/** `on`: the device on which it was pressed, where that records the meeting. */
+type Who = { by: string; via: MeetingVia; on?: string | undefined };
 
 /**
  * Part of a write. Of two pauses at once the one that began earlier counts, and what began before somebody went on is over: it was told
  * late, or twice.
  */
-export function pauseAt(meeting: MeetingRow, moment: number, { by, via }: Who): void {
+export function pauseAt(meeting: MeetingRow, moment: number, { by, via, on }: Who): void {
   const { id, announcedAt, endedAt } = meeting;
   if (!announcedAt || endedAt) return;
   const from = new Date(Math.max(moment, Date.parse(announcedAt))).toISOString();
@@ -110,24 +112,24 @@ export function pauseAt(meeting: MeetingRow, moment: number, { by, via }: Who): 
     sql`select rowKey, fromAt from meetingPauses
         where meetingId = ${id} and (toAt is null or toAt >= ${from}) order by toAt is not null, toAt desc`,
   );
-  if (!same) insert('meetingPauses', { meetingId: id, fromAt: from, pausedById: by, pausedVia: via });
-  else if (from < same.fromAt)
-    update('meetingPauses', { fromAt: from, pausedVia: via }, sql`rowKey = ${same.rowKey}`);
+  const pause = { fromAt: from, pausedVia: via, pausedOn: on };
+  if (!same) insert('meetingPauses', { meetingId: id, pausedById: by, ...pause });
+  else if (from < same.fromAt) update('meetingPauses', pause, sql`rowKey = ${same.rowKey}`);
   tellOfMeeting(meeting);
 }
 
-export const pauseMeeting = ({ id, hostId }: MeetingRow, secondsAgo: number): ChangedMeeting =>
+export const pauseMeeting = ({ id, hostId }: MeetingRow, { ago, device }: Pressed): ChangedMeeting =>
   write(() => {
     const meeting = rowOf(id);
-    pauseAt(meeting, momentAgo(nowInMs(), secondsAgo), { by: hostId, via: 'button' });
+    pauseAt(meeting, momentAgo(nowInMs(), ago), { by: hostId, via: 'button', on: device });
     return changed(meeting);
   });
 
-export const resumeMeeting = ({ id, hostId }: MeetingRow, secondsAgo: number): ChangedMeeting =>
+export const resumeMeeting = ({ id, hostId }: MeetingRow, { ago }: Pressed): ChangedMeeting =>
   write(() => {
     const meeting = rowOf(id);
     if (meeting.endedAt) throw hasEnded();
-    const to = new Date(momentAgo(nowInMs(), secondsAgo)).toISOString();
+    const to = new Date(momentAgo(nowInMs(), ago)).toISOString();
     run(
       sql`update meetingPauses set toAt = max(fromAt, ${to}), resumedById = ${hostId}, resumedVia = 'button'
           where meetingId = ${id} and toAt is null`,
@@ -136,18 +138,23 @@ export const resumeMeeting = ({ id, hostId }: MeetingRow, secondsAgo: number): C
     return changed(meeting);
   });
 
-export const endMeeting = ({ id }: MeetingRow, secondsAgo: number): ChangedMeeting =>
+export const endMeeting = ({ id }: MeetingRow, { ago, device }: Pressed): ChangedMeeting =>
   write(() => {
     const meeting = rowOf(id);
-    if (!meeting.endedAt) endAt(meeting, momentAgo(nowInMs(), secondsAgo), 'host');
+    if (!meeting.endedAt) endAt(meeting, momentAgo(nowInMs(), ago), 'host', device);
     return changed(meeting);
   });
 
 /** Part of a write. */
-export function endAt(meeting: MeetingRow, moment: number, endedBy: MeetingEnd): void {
+export function endAt(
+  meeting: MeetingRow,
+  moment: number,
+  endedBy: MeetingEnd,
+  endedOn: string | null = null,
+): void {
   const { id, announcedAt, createdAt } = meeting;
   const endedAt = new Date(Math.max(moment, Date.parse(announcedAt ?? createdAt))).toISOString();
-  update('meetings', { endedAt, endedBy }, sql`id = ${id}`);
+  update('meetings', { endedAt, endedBy, endedOn }, sql`id = ${id}`);
   countSound(id);
   writeDownSoon(id);
   tellOfMeeting(meeting);
@@ -204,16 +211,21 @@ function goOn({ id }: MeetingRow): void {
   mind(id);
 }
 
-type Kept = { fromAt: string; toAt: string | null; pausedVia: MeetingVia };
+type Kept = { fromAt: string; toAt: string | null; pausedVia: MeetingVia; pausedOn: string | null };
 
-export const pausesOf = (meetingId: string) =>
-  all<Kept>(
-    sql`select fromAt, toAt, pausedVia from meetingPauses where meetingId = ${meetingId} order by fromAt`,
-  ).map(({ fromAt, toAt, pausedVia }) => ({
-    from: Date.parse(fromAt),
-    to: toAt === null ? null : Date.parse(toAt),
-    isSpoken: pausedVia === 'voice',
-  }));
+/** `device`: of which there is sound. */
+export const pausesOf = (meetingId: string, device: string | null = null): Pause[] =>
+  all<Kept>(sql`select * from meetingPauses where meetingId = ${meetingId} order by fromAt`).map(
+    ({ fromAt, toAt, pausedVia, pausedOn }) => ({
+      from: Date.parse(fromAt),
+      to: toAt === null ? null : Date.parse(toAt),
+      late: pausedVia === 'voice' ? LATE_MS.spoken : latenessOf(pausedOn, device),
+    }),
+  );
+
+/** `pressedOn`: where somebody paused the meeting, or ended it. */
+export const latenessOf = (pressedOn: string | null, device: string | null): number =>
+  pressedOn !== null && pressedOn === device ? LATE_MS.own : LATE_MS.pressed;
 
 /** Looks whether a meeting is over that nobody has ended. One at a time waits for each meeting. */
 const endByItself = dueJob('end-meeting-by-itself', ({ meetingId }: { meetingId: string }) => {

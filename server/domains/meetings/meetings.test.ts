@@ -5,6 +5,7 @@ import { settings } from '#server/core/settings.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
 import type { ChangedMeeting, MeetingListRow, MeetingLive, SentPiece } from '#shared/records/meetings.ts';
 import { sibboMeetingRule } from '#shared/rules/meeting-records.ts';
+import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
 
 const server = openTestServer();
 const ann = server.join(server.organization(), 'Ann Lee', 'owner');
@@ -12,7 +13,6 @@ beforeAll(async () => {
   await ann.ask('PATCH', '/ketto-ai', { enabled: true });
 });
 
-const MINUTE = 60_000;
 let keys = 0;
 
 async function begin() {
@@ -51,15 +51,15 @@ test('what was recorded before a pause or the end counts, however late it comes'
   const { id, press, send, live } = await begin();
   expect(await send(1, 0)).toMatchObject({ status: 409, code: expect.stringContaining('ended') });
   await press('announcement');
-  passTime(2 * MINUTE);
+  passTime(2 * MINUTE_MS);
   expect((await press('pause', 30)).state).toBe('paused');
-  passTime(2 * MINUTE);
+  passTime(2 * MINUTE_MS);
   const { pauses } = await press('resume');
   expect(Date.parse(pauses[0]?.to ?? '') - Date.parse(pauses[0]?.from ?? '')).toBeCloseTo(150_000, -3);
   // Recorded before the pause, within it, and after it, by a device that was offline.
   expect((await send(4, 160)).code).toBe('stored');
   expect((await send(20, 60)).code).toBe('dropped_paused');
-  passTime(MINUTE);
+  passTime(MINUTE_MS);
   expect((await send(240, 45)).code).toBe('stored');
   expect((await send(240, 45)).code).toBe('duplicate');
   expect((await press('end', 30)).state).toBe('ended');
@@ -84,15 +84,15 @@ test('fifteen quiet minutes end a meeting, and so do four hours', async () => {
   await quiet.press('announcement');
   await long.press('announcement');
   await long.press('pause');
-  passTime(11 * MINUTE);
+  passTime(11 * MINUTE_MS);
   expect((await quiet.live()).meeting.autoEnd).toMatchObject({ reason: 'silence', warning: true });
-  passTime(5 * MINUTE);
+  passTime(5 * MINUTE_MS);
   await settled();
   const { meeting } = await quiet.live();
   expect(meeting).toMatchObject({ state: 'ended', endedBy: 'silence', summaryStatus: 'none' });
   expect(meeting.endedAt).toBe(meeting.announcement.announcedAt);
   for (let left = 15; left > 0; left--) {
-    passTime(15 * MINUTE);
+    passTime(15 * MINUTE_MS);
     await settled();
   }
   expect((await long.live()).meeting).toMatchObject({ state: 'ended', endedBy: 'max_length' });

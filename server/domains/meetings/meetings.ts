@@ -28,6 +28,7 @@ export type MeetingRow = {
   createdAt: string;
   endedAt: string | null;
   endedBy: MeetingEnd | null;
+  endedOn: string | null;
   heardAt: string | null;
   pieceAt: string | null;
   goingOnAt: string | null;

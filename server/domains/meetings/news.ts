@@ -1,7 +1,9 @@
 /** What the host of a meeting hears of it when they are elsewhere. */
+
 import { fromNow } from '#server/core/clock.ts';
 import { get, sql } from '#server/core/database.ts';
 import { notify } from '#server/core/notify.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import type { MeetingRow } from './meetings.ts';
 import { allowanceOf } from './minutes.ts';
 
@@ -11,7 +13,7 @@ type Host = Pick<MeetingRow, 'id' | 'organizationId' | 'hostId'>;
 export const tellOfSummary = ({ id: recordId, organizationId, hostId }: Host): void =>
   notify({ organizationId, recordId, to: { sibbo_summary: [hostId] } });
 
-const A_MONTH = 31 * 24 * 60 * 60_000;
+const A_MONTH = 31 * DAY_MS;
 
 /** Part of a write: the month's minutes are used up, or nearly. Once a month is enough. */
 export function tellOfMinutes({ id: recordId, organizationId, hostId }: Host): void {

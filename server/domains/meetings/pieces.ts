@@ -7,7 +7,7 @@ import { uploadOf } from '#server/core/requests/bodies.ts';
 import type { SentPiece } from '#shared/records/meetings.ts';
 import type { AudioPieceHeaders } from '#shared/rules/meetings.ts';
 import { LONGEST_MS } from './coming-end.ts';
-import { countSound, goOnAfterSilence, pausesOf } from './life.ts';
+import { countSound, goOnAfterSilence, latenessOf, pausesOf } from './life.ts';
 import { type MeetingRow, meetingFor, rowOf, tellOfMeeting } from './meetings.ts';
 import { coveredMs, isAfterEnd, isWhollyPaused, recordedSpan, type Span } from './recorded-time.ts';
 import { writeDownSoon } from './waking.ts';
@@ -33,6 +33,24 @@ type SentSound = {
 
 /** `from`: when they began to talk, in milliseconds. */
 export type Speaker = { label: string; personId: string | null; from: number };
+
+/** A piece as it is stored. `from…`, `to…`: when it was recorded. */
+export type KeptPiece = {
+  seq: number;
+  fileId: string | null;
+  type: string;
+  fromAt: string;
+  toAt: string;
+  state: 'waiting' | 'written' | 'dropped' | 'failed';
+  failures: number;
+  notBefore: string | null;
+  device: string | null;
+  /** Its number there. Missing in what an earlier version has kept. */
+  sentSeq: number | null;
+  /** In calls, of which each piece is of one person. */
+  speaker: string | null;
+  speakerId: string | null;
+};
 
 export const takePiece = (meeting: MeetingRow, headers: AudioPieceHeaders, request: Request) =>
   keepPiece(
@@ -67,6 +85,7 @@ export async function keepPiece(
       removeFile(file.id);
       return answer('duplicate');
     }
+    const pauses = pausesOf(id, device);
     const span = speaker
       ? // Between what somebody says nothing is recorded, so no piece follows another at once.
         { from: speaker.from, to: speaker.from + seconds * 1000 }
@@ -74,9 +93,11 @@ export async function keepPiece(
           now: arrivedAt,
           createdAt: Date.parse(meeting.createdAt),
           before: spanOf(id, device, sentSeq - 1),
+          after: spanOf(id, device, sentSeq + 1),
+          pauses,
         });
-    needCounting(meeting, span);
-    const isDropped = isWhollyPaused(span, pausesOf(id));
+    needCounting(meeting, span, device);
+    const isDropped = isWhollyPaused(span, pauses);
     if (isDropped) removeFile(file.id);
     insert('meetingPieces', {
       meetingId: id,
@@ -136,12 +157,16 @@ function recordedByOthers(
 }
 
 /** What was recorded before a meeting ended belongs to it, however late it comes. */
-function needCounting({ announcedAt, endedAt, endedBy, transcriptDeletedAt }: MeetingRow, span: Span): void {
+function needCounting(
+  { announcedAt, endedAt, endedBy, endedOn, transcriptDeletedAt }: MeetingRow,
+  span: Span,
+  device: string | null,
+): void {
   if (!announcedAt)
     throw new Refusal(409, 'conflict', 'Nobody has announced this recording, so it has ended.');
   // Fifteen minutes without a line look like silence, so what follows may still be part of it.
   const end =
     endedBy === 'silence' ? Date.parse(announcedAt) + LONGEST_MS : Date.parse(endedAt ?? '') || null;
-  if (!isAfterEnd(span, end) && !transcriptDeletedAt) return;
+  if (!isAfterEnd(span, end, latenessOf(endedOn, device)) && !transcriptDeletedAt) return;
   throw new Refusal(409, 'conflict', 'This meeting has ended.');
 }

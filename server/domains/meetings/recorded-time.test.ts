@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isAfterEnd, isPausedAt, isWhollyPaused, recordedSpan } from './recorded-time.ts';
+import { isAfterEnd, isPausedAt, isWhollyPaused, LATE_MS, recordedSpan } from './recorded-time.ts';
 
 const createdAt = 1_000_000;
 const at = (seconds: number) => createdAt + seconds * 1000;
@@ -27,8 +27,8 @@ test('a phone’s pieces tell by their numbers when they were recorded', () => {
 });
 
 test('words from before a pause count, and those after “Sibbo, pause” do not', () => {
-  const spoken = [{ from: at(100), to: at(200), isSpoken: true }];
-  const pressed = [{ from: at(100), to: at(200), isSpoken: false }];
+  const spoken = [{ from: at(100), to: at(200), late: LATE_MS.spoken }];
+  const pressed = [{ from: at(100), to: at(200), late: LATE_MS.pressed }];
   const counts = (second: number, pauses = spoken) => !isPausedAt(at(second), pauses);
   expect([99, 100, 150, 197, 199, 201].map((second) => counts(second))).toEqual([
     true,

@@ -1,10 +1,12 @@
 /** What was heard becomes lines of the transcript, and what people said to Sibbo itself is done. */
-import { all, get, insert, run, sql, update } from '#server/core/database.ts';
+import { all, anyOf, get, insert, run, sql, update } from '#server/core/database.ts';
 import { type HeardPart, SAMPLE_RATE } from '#server/domains/voice/public/sound.ts';
 import { MEETING_LIMITS as limits } from '#shared/vocabulary/meetings.ts';
-import { inMs, type JoinedSound, type KeptPiece } from './joined-sound.ts';
-import { hearLate, pauseAt, pausesOf } from './life.ts';
+import { inMs, type JoinedSound } from './joined-sound.ts';
+import { hearLate, latenessOf, pauseAt, pausesOf } from './life.ts';
 import { type MeetingRow, rowOf, tellOfMeeting } from './meetings.ts';
+import { keepPassage, type NextPassage, passagesOf } from './passages.ts';
+import type { KeptPiece } from './pieces.ts';
 import { coveredMs, isAfterEnd, isPausedAt, type Span } from './recorded-time.ts';
 import { SOMEBODY } from './somebody.ts';
 import { commandIn } from './spoken-commands.ts';
@@ -13,37 +15,31 @@ import { beginNotes } from './summary/notes.ts';
 /** `at`, `to`: when it was said. */
 type Said = { text: string; at: number; to: number; piece: KeptPiece };
 
-/**
- * Part of a write. `heard`: in the joined sound, of which everything up to the sample `cut` is written down now. Without an engine
- * that is a sample.
- */
+/** Everything up to the sample `cut` is written down now. */
+type Passage = JoinedSound & NextPassage & { cut: number };
+
+/** Part of a write. `heard`: in the joined sound. Without an engine that is a sample. */
 export function keepLines(
   meetingId: string,
-  { parts, cut }: JoinedSound & { cut: number },
+  sound: Passage,
   heard: readonly HeardPart[],
   isSample: boolean,
 ): void {
   const meeting = rowOf(meetingId);
-  const said = heard.map(({ text, from, to }): Said => {
-    const sample = Math.min(from * SAMPLE_RATE, cut - 1);
-    const part = parts.findLast(({ start }) => start <= sample) ?? parts[0];
-    if (!part) throw new Error('There is no sound.');
-    const at = part.at + inMs(sample - part.start);
-    return { text, at, to: at + Math.max(0, to - from) * 1000, piece: part.piece };
-  });
+  const said = saidIn(sound, heard, momentsBeside(meetingId, sound));
   for (const one of said) obey(meeting, one);
-  const pauses = pausesOf(meetingId);
+  const { stretches } = sound;
+  const device = stretches[0]?.piece.device ?? null;
+  const pauses = pausesOf(meetingId, device);
   const end = meeting.endedBy === 'silence' ? null : Date.parse(meeting.endedAt ?? '') || null;
-  const counting = said.filter(({ at }) => !isPausedAt(at, pauses) && !isAfterEnd({ from: at }, end));
-  const added = addLines(meetingId, withoutDoubles(meeting, counting), isSample);
-  for (const { piece, start, length, from } of parts) {
-    const isPiece = sql`meetingId = ${meetingId} and seq = ${piece.seq}`;
-    if (start + length <= cut) update('meetingPieces', { state: 'written' }, isPiece);
-    else if (start < cut) {
-      const writtenMs = Math.round(inMs(from + cut - start));
-      update('meetingPieces', { writtenMs }, isPiece);
-    }
-  }
+  const late = latenessOf(meeting.endedOn, device);
+  const counting = said.filter(({ at }) => !isPausedAt(at, pauses) && !isAfterEnd({ from: at }, end, late));
+  const passage = keepPassage(meetingId, stretches, writtenOf(sound));
+  const added = changeLines(meetingId, withoutDoubles(meeting, counting), {
+    passage,
+    replaced: passagesOf(stretches),
+    isSample,
+  });
   const last = counting.at(-1);
   if (!last) return;
   const heardAt = new Date(last.at).toISOString();
@@ -53,6 +49,40 @@ export function keepLines(
     beginNotes(meetingId);
     tellOfMeeting(meeting);
   }
+}
+
+/** When the last line before it was said, and the first one after it. */
+function momentsBeside(meetingId: string, { beside: [before, after] }: Passage): Span {
+  const { from, to } = get<{ from: string | null; to: string | null }>(
+    sql`select (select max(at) from meetingLines where meetingId = ${meetingId} and passage = ${before}) as "from",
+               (select min(at) from meetingLines where meetingId = ${meetingId} and passage = ${after}) as "to"`,
+  ) ?? { from: null, to: null };
+  return { from: from ? Date.parse(from) : 0, to: to ? Date.parse(to) : Infinity };
+}
+
+/** Pieces are on their way for different times, and what was said keeps its order. */
+function saidIn({ parts, cut }: Passage, heard: readonly HeardPart[], beside: Span): Said[] {
+  let latest = beside.from;
+  return heard.map(({ text, from, to }, place) => {
+    const sample = Math.min(from * SAMPLE_RATE, cut - 1);
+    const part = parts.findLast(({ start }) => start <= sample) ?? parts[0];
+    if (!part) throw new Error('There is no sound.');
+    const at = Math.min(
+      Math.max(latest + 1, part.at + inMs(sample - part.start)),
+      beside.to - heard.length + place,
+    );
+    latest = at;
+    return { text, at, to: at + Math.max(0, to - from) * 1000, piece: part.stretch.piece };
+  });
+}
+
+function writtenOf({ parts, cut, samples }: Passage) {
+  return parts.flatMap(({ stretch: { piece, from, to }, start, length, from: begin }) => {
+    if (start >= cut && cut < samples.length) return [];
+    // Where it was cut just there, the next one goes on, and no word is torn.
+    const isWhole = start + length < cut || cut === samples.length;
+    return { piece, from, to: isWhole ? to : Math.round(inMs(begin + cut - start)) };
+  });
 }
 
 /** Clocks, and engines, are no more exact than that. */
@@ -81,27 +111,49 @@ function withoutDoubles({ id, source }: MeetingRow, said: readonly Said[]): read
   });
 }
 
-function addLines(meetingId: string, said: readonly Said[], isSample: boolean): number {
+type Place = { passage: number; replaced: readonly number[]; isSample: boolean };
+
+/**
+ * Part of a write: what is said in a passage, in the place of what was written down of those before it. A line that is there still keeps
+ * its number, by which notes and summaries name it, and its speaker. Answers how many are new.
+ */
+function changeLines(
+  meetingId: string,
+  said: readonly Said[],
+  { passage, replaced, isSample }: Place,
+): number {
   const { next, count } = get<{ next: number; count: number }>(
     sql`select coalesce(max(seq) + 1, 0) as next, count(*) as count from meetingLines where meetingId = ${meetingId}`,
   ) ?? { next: 0, count: 0 };
   // One sample tells enough.
-  const kept = isSample && count > 0 ? [] : said.slice(0, limits.lines - count);
-  kept.forEach(({ text, at, to, piece }, place) =>
-    insert('meetingLines', {
-      meetingId,
-      seq: next + place,
+  if (isSample && count > 0) return 0;
+  const before = new Map(
+    all<{ seq: number; at: string }>(
+      sql`select seq, at from meetingLines where meetingId = ${meetingId} and passage in ${anyOf(replaced)} order by at, seq`,
+    ).map(({ seq, at }) => [seq, Date.parse(at)]),
+  );
+  let seq = next;
+  for (const { text, at, to, piece } of said) {
+    const line = {
       at: new Date(at).toISOString(),
       toAt: new Date(to).toISOString(),
       pieceSeq: piece.seq,
       text: text.slice(0, limits.line).toWellFormed(),
-      label: piece.speaker ?? SOMEBODY,
-      personId: piece.speakerId,
-      sample: isSample,
-    }),
-  );
-  kept.forEach(({ at }, place) => findMarked(meetingId, next + place, at));
-  return kept.length;
+      passage,
+    };
+    const [same] = [...before].find(([, time]) => Math.abs(time - at) < ABOUT_MS) ?? [];
+    if (same !== undefined) {
+      before.delete(same);
+      update('meetingLines', line, sql`meetingId = ${meetingId} and seq = ${same}`);
+    } else if (count + seq - next < limits.lines) {
+      const by = { label: piece.speaker ?? SOMEBODY, personId: piece.speakerId, sample: isSample };
+      insert('meetingLines', { meetingId, seq, ...line, ...by });
+      findMarked(meetingId, seq, at);
+      seq += 1;
+    }
+  }
+  run(sql`delete from meetingLines where meetingId = ${meetingId} and seq in ${anyOf([...before.keys()])}`);
+  return seq - next;
 }
 
 /** Somebody marks what was said just before, and it is written down only after that. */
@@ -139,6 +191,10 @@ function obey(meeting: MeetingRow, { text, at, piece }: Said): void {
   // Only a tap lets a meeting in a room go on. In a call nothing is heard while it is paused.
   if (spoken.command === 'resume') tell(isInPerson ? 'ignored_in_person' : 'ignored_already');
   if (spoken.command === 'mark') {
+    const [from, to] = [at - ABOUT_MS, at + ABOUT_MS].map((time) => new Date(time).toISOString());
+    const isKnown = sql`meetingId = ${id} and label = 'marked' and at between ${from} and ${to}`;
+    // Its words are written down once more, with what follows them.
+    if (get(sql`select 1 from meetingNotes where ${isKnown}`)) return;
     tell('marked');
     const { n } = get<{ n: number }>(
       sql`select coalesce(max(n), 0) + 1 as n from meetingNotes where meetingId = ${id}`,

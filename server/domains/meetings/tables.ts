@@ -135,4 +135,21 @@ export const meetingTables: TableChanges = {
     endedAt text
   ) strict;
   create index sessionsOfListening on listeningSessions (meetingId);`,
+  'what was written down at once': `
+  create table writtenSound (                 -- the parts of pieces that stand in the transcript
+    meetingId text not null references meetings on delete cascade,
+    seq integer not null,                     -- of the piece
+    fromMs integer not null,
+    toMs integer,                             -- null: its end
+    passage integer not null,                 -- went to the speech engine as one
+    primary key (meetingId, seq, fromMs)
+  ) strict, without rowid;
+  insert into writtenSound select meetingId, seq, 0, writtenMs, 0 from meetingPieces where writtenMs > 0 and state = 'waiting';
+  alter table meetingPieces drop column writtenMs;
+  alter table meetingLines add column passage integer;`,
+  'on which device a meeting was paused and ended': `
+  alter table meetingPauses add column pausedOn text;     -- where that records it
+  alter table meetings add column endedOn text;`,
+  'until when a page of the server listened': `
+  alter table listeningSessions add column seenAt text;     -- others tell themselves what they have heard`,
 };

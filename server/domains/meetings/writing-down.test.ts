@@ -15,6 +15,8 @@ import { isTellingApart } from './speakers.ts';
 import { commandIn } from './spoken-commands.ts';
 import { allWrittenDown, goOnWritingDown } from './writing-down.ts';
 
+// Real programs read and write all this sound.
+vi.setConfig({ testTimeout: 90_000 });
 const server = openTestServer();
 const ann = server.join(server.organization(), 'Ann Lee', 'owner');
 const speech = await startSpeechServer();

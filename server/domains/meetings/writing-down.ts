@@ -13,9 +13,11 @@ import {
   wordsFor,
   writeDownSamples,
 } from '#server/domains/voice/public/sound.ts';
-import { inMs, type JoinedSound, joined, type KeptPiece, soundOf } from './joined-sound.ts';
+import { type JoinedSound, joined, soundOf } from './joined-sound.ts';
 import { countSound, pausesOf } from './life.ts';
 import { type MeetingRow, rowOf, tellOfMeeting } from './meetings.ts';
+import { leavePassagesOf, nextPassage, type Stretch } from './passages.ts';
+import type { KeptPiece } from './pieces.ts';
 import { isSilence, loudness, quietPlace } from './quiet-place.ts';
 import { keepLines } from './said-lines.ts';
 import { allToldApart, isTellingApart, isToldBySpeaker, tellSpeakersApart } from './speakers.ts';
@@ -26,11 +28,10 @@ import { wakeWith, writeDownSoon } from './waking.ts';
 const MOST_AT_ONCE = 4;
 /** Somebody who talks for so long without a break is cut where it is quietest. */
 const LONGEST_S = 30;
-/** A piece that comes later than this after the one before does not follow it at once. */
-const SAME_RUN_MS = 1500;
-/** When nothing follows, the rest is written down, too. */
+/** Nothing longer goes to the engine at once. */
+const MOST_S = 60;
+/** When nothing follows, the rest is written down, too; whatever comes after that is joined with it. */
 const REST_MS = 15_000;
-const MOST_PIECES = 12;
 const FIRST_RETRY_MS = 15_000;
 const MOST_FAILURES = 8;
 const SAMPLE = 'These are sample words, since talking is not set up here yet.';
@@ -105,22 +106,28 @@ async function writeDown(meetingId: string): Promise<void> {
 async function writeDownNext(meetingId: string): Promise<boolean> {
   const meeting = get<MeetingRow>(sql`select * from meetings where id = ${meetingId}`);
   if (!meeting) return false;
-  const pieces = nextRun(meetingId);
-  const [first] = pieces;
-  if (!first) {
+  const next = nextPassage(meetingId);
+  if (!next) {
     write(() => allIsWritten(meetingId));
     return false;
   }
-  if (first.notBefore && first.notBefore > now()) {
-    wakeLater(meetingId, Date.parse(first.notBefore) - nowInMs());
+  const waiting = [...new Set(next.stretches.map(({ piece }) => piece))].filter(
+    ({ state }) => state === 'waiting',
+  );
+  const notBefore = waiting[0]?.notBefore;
+  if (notBefore && notBefore > now()) {
+    wakeLater(meetingId, Date.parse(notBefore) - nowInMs());
     return false;
   }
-  const sound = await readSound(meetingId, pieces);
+  const sound = await readSound(meetingId, next.stretches);
   if (!sound) return true;
-  const mayGoOn = mayFollow(meeting, pieces);
-  const cut = mayGoOn
-    ? quietPlace(sound.samples, SAMPLE_RATE, sound.samples.length > LONGEST_S * SAMPLE_RATE)
-    : sound.samples.length;
+  const isMore = next.follows === 'more' || sound.samples.length > MOST_S * SAMPLE_RATE;
+  const mayGoOn = next.follows === 'nothing yet' && mayFollow(meeting, waiting.at(-1));
+  const cut = isMore
+    ? quietPlace(sound.samples.subarray(0, MOST_S * SAMPLE_RATE), SAMPLE_RATE, true)
+    : mayGoOn
+      ? quietPlace(sound.samples, SAMPLE_RATE, sound.samples.length > LONGEST_S * SAMPLE_RATE)
+      : sound.samples.length;
   if (cut === null) {
     wakeLater(meetingId, REST_MS);
     return false;
@@ -131,7 +138,7 @@ async function writeDownNext(meetingId: string): Promise<boolean> {
   try {
     if (!isSilence(levels) && hasSpeechEngine()) heard = await writeDownSamples(part, wordsOf(meeting));
   } catch (error) {
-    await onceThereIsRoom(() => write(() => tryLater(meetingId, pieces, error)));
+    await onceThereIsRoom(() => write(() => tryLater(meetingId, waiting, error)));
     return true;
   }
   const isSample = !hasSpeechEngine() && !isSilence(levels);
@@ -139,14 +146,15 @@ async function writeDownNext(meetingId: string): Promise<boolean> {
     write(() => {
       keepLines(
         meetingId,
-        { ...sound, cut },
+        { ...next, ...sound, cut },
         isSample ? [{ text: SAMPLE, from: 0, to: 1 }] : heard,
         isSample,
       );
     }),
   );
-  if (mayGoOn) wakeLater(meetingId, REST_MS);
-  return !mayGoOn;
+  if (isMore || !mayGoOn) return true;
+  wakeLater(meetingId, REST_MS);
+  return false;
 }
 
 /** The host's words and the team's, and the name by which people speak to it. */
@@ -155,26 +163,9 @@ const wordsOf = ({ organizationId, hostId }: MeetingRow) => [
   ...wordsFor({ organizationId, membershipId: hostId }),
 ];
 
-/** The oldest pieces that nobody has written down, of one device and up to a gap. In a call each stands for itself. */
-function nextRun(meetingId: string): KeptPiece[] {
-  const waiting = all<KeptPiece>(
-    sql`select * from meetingPieces where meetingId = ${meetingId} and state = 'waiting'
-        order by fromAt, seq limit ${MOST_PIECES}`,
-  );
-  const [first] = waiting;
-  if (!first || first.speaker !== null) return waiting.slice(0, 1);
-  const pieces = waiting.filter(({ device }) => device === first.device);
-  const gap = pieces.findIndex(({ fromAt }, place) => {
-    const before = pieces[place - 1];
-    return before !== undefined && Date.parse(fromAt) - Date.parse(before.toAt) > SAME_RUN_MS;
-  });
-  return gap < 0 ? pieces : pieces.slice(0, gap);
-}
-
 /** Whether the next piece may go on in the middle of a word. */
-function mayFollow({ id, endedAt, pieceAt }: MeetingRow, pieces: readonly KeptPiece[]): boolean {
-  const last = pieces.at(-1);
-  if (!last || last.speaker !== null || endedAt || pausesOf(id).some(({ to }) => to === null)) return false;
+function mayFollow({ id, endedAt, pieceAt }: MeetingRow, last: KeptPiece | undefined): boolean {
+  if (!last || endedAt || pausesOf(id).some(({ to }) => to === null)) return false;
   const later = get(
     sql`select 1 from meetingPieces
         where meetingId = ${id} and state = 'waiting' and fromAt > ${last.fromAt} and device is ${last.device}`,
@@ -183,42 +174,31 @@ function mayFollow({ id, endedAt, pieceAt }: MeetingRow, pieces: readonly KeptPi
 }
 
 /** Null where one of them cannot be read, which is then known. */
-async function readSound(meetingId: string, pieces: readonly KeptPiece[]): Promise<JoinedSound | null> {
-  const sounds: Int16Array[] = [];
-  for (const piece of pieces) {
+async function readSound(meetingId: string, stretches: readonly Stretch[]): Promise<JoinedSound | null> {
+  const sounds = new Map<KeptPiece, Int16Array>();
+  for (const piece of new Set(stretches.map((stretch) => stretch.piece))) {
     try {
-      // One program at a time for each meeting.
-      sounds.push(await soundOf(piece));
+      sounds.set(piece, await soundOf(piece));
     } catch (error) {
-      await onceThereIsRoom(() => write(() => giveUp(meetingId, piece, 'audio_unreadable', error)));
+      await onceThereIsRoom(() => write(() => leaveOut(meetingId, piece, error)));
       return null;
     }
   }
-  const before = await writtenBefore(meetingId, pieces[0]);
-  const sound = before
-    ? joined([before.piece, ...pieces], [before.samples, ...sounds])
-    : joined(pieces, sounds);
+  const sound = joined(stretches, sounds);
   // The files tell how long they are, whatever their sender says.
   await onceThereIsRoom(() =>
     write(() => {
-      for (const { piece, seconds } of sound.parts)
-        update('meetingPieces', { seconds }, isPiece(meetingId, piece));
+      for (const { stretch, seconds } of sound.parts)
+        if (stretch.to === null) update('meetingPieces', { seconds }, isPiece(meetingId, stretch.piece));
     }),
   );
   return sound;
 }
 
-/** The line was gone between two pieces: the first is written down whole, and the next one begins with a moment of it. */
-async function writtenBefore(meetingId: string, first: KeptPiece | undefined) {
-  if (!first || first.speaker !== null || first.writtenMs > 0) return null;
-  const earliest = new Date(Date.parse(first.fromAt) - SAME_RUN_MS).toISOString();
-  const piece = get<KeptPiece>(
-    sql`select * from meetingPieces
-        where meetingId = ${meetingId} and state = 'written' and fileId is not null and device is ${first.device}
-          and toAt between ${earliest} and ${first.fromAt} order by toAt desc limit 1`,
-  );
-  const samples = piece && (await soundOf(piece).catch(() => null));
-  return samples ? { piece: { ...piece, writtenMs: inMs(samples.length) }, samples } : null;
+/** Part of a write: it cannot be read. What stands in the transcript stays, and nothing is joined with it any more. */
+function leaveOut(meetingId: string, piece: KeptPiece, error: unknown): void {
+  if (piece.state === 'waiting') giveUp(meetingId, piece, 'audio_unreadable', error);
+  else leavePassagesOf(meetingId, piece);
 }
 
 const isPiece = (meetingId: string, { seq }: Pick<KeptPiece, 'seq'>) =>

@@ -8,6 +8,7 @@ import { openSmtpServer } from '#server/domains/mail/public/smtp-testing.ts';
 import { makeMailbox, rawMail, receive } from '#server/domains/mail/public/testing.ts';
 import type { EmailDraft, NewEmailResult, ScheduledEmail, SentEmails } from '#shared/records/emails.ts';
 import type { Ticket, TicketListItem } from '#shared/records/tickets.ts';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 
 const server = openTestServer();
 const smtp = await openSmtpServer();
@@ -18,7 +19,6 @@ afterAll(async () => {
 });
 
 const UNDO_WAIT_MS = 10_000;
-const HOUR = 3_600_000;
 
 function office(people = false) {
   const organizationId = server.organization();
@@ -135,14 +135,14 @@ test('a scheduled e-mail moves, and is a draft for the team once it is cancelled
   const { send, ann, ben, drafts } = office();
   const next = await ann.listen();
   const locked = { password: 'blue kettle', days: 30 };
-  const { held } = (await send({ sendAt: fromNow(HOUR), locked })).body;
+  const { held } = (await send({ sendAt: fromNow(HOUR_MS), locked })).body;
   expect(await next()).toMatchObject({ type: 'scheduled_email' });
   const list = async (who = ann) =>
     (await who.ask<{ data: ScheduledEmail[] }>('GET', '/emails/scheduled')).body.data;
   expect(await list()).toMatchObject([{ id: held?.holdId, kind: 'new', subject: 'Your boiler' }]);
   expect(await list(ben)).toEqual([]);
   const path = `/emails/holds/${held?.holdId}`;
-  expect((await ann.ask('PATCH', path, { sendAt: fromNow(2 * HOUR) })).status).toBe(204);
+  expect((await ann.ask('PATCH', path, { sendAt: fromNow(2 * HOUR_MS) })).status).toBe(204);
   expect((await ann.ask('POST', `${path}/cancel`)).status).toBe(204);
   expect((await ann.ask('POST', `${path}/cancel`)).status).toBe(204);
   expect(await drafts()).toMatchObject([

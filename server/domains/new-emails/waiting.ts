@@ -2,6 +2,7 @@
  * E-mails that begin a conversation. Until they go they have no ticket: they wait here, for as long as Undo is offered or
  * for the time that their writer chose. Whoever sends, stops or moves one races with that time, and the first one has it.
  */
+
 import { createHash, randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
@@ -24,6 +25,7 @@ import { sendingTime } from '#server/domains/tickets/public/sending-time.ts';
 import type { NewEmailResult } from '#shared/records/emails.ts';
 import { type NewEmail, newEmailRule } from '#shared/rules/emails.ts';
 import { moveHoldRule } from '#shared/rules/tickets.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { MAX_EMAIL_FILES_BYTES } from '#shared/vocabulary/files.ts';
 import { saveDraft, takeDraft } from './drafts.ts';
 
@@ -51,7 +53,7 @@ export type NewEmailRow = {
 };
 
 /** For a while, whoever lost the answer to Undo may ask again. */
-const STOPPED_MS = 7 * 86_400_000;
+const STOPPED_MS = 7 * DAY_MS;
 
 const can = 'ticket.work';
 

@@ -2,6 +2,7 @@
  * Tells people by e-mail that something waits for them, when it stayed unread for as long as they chose. Each gets one such
  * e-mail an hour at most, and none while the app is open somewhere.
  */
+
 import { fromNow, now, nowInMs } from '#server/core/clock.ts';
 import { all, get, run, sql, whenWritten } from '#server/core/database.ts';
 import { dueJob, schedule } from '#server/core/jobs.ts';
@@ -10,6 +11,7 @@ import { settings } from '#server/core/settings.ts';
 import { isOnline } from '#server/domains/live/public/presence.ts';
 import { sendAppEmail } from '#server/domains/mail/public/app-email.ts';
 import { ts } from '#shared/i18n-server/ts.ts';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import type { NewsKind } from '#shared/vocabulary/notifications.ts';
 import { type Reader, readersAmong } from './settings.ts';
 
@@ -24,8 +26,6 @@ const LINES: { readonly [Kind in NewsKind]?: readonly [one: string, several: str
   checkin: ['1 check-in', '{n} check-ins'],
   suggestion: ['1 suggestion', '{n} suggestions'],
 };
-
-const HOUR_MS = 60 * 60_000;
 
 /** Part of a write: something new waits for the person. */
 export function waitForMissed(

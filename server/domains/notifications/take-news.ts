@@ -1,10 +1,12 @@
 /** What becomes of a piece of news: a notification for everyone whom it concerns, a card on open pages, and a push. */
+
 import { randomUUID } from 'node:crypto';
 import { fromNow, now } from '#server/core/clock.ts';
 import { anyOf, insert, run, sql, whenWritten } from '#server/core/database.ts';
 import type { News } from '#server/core/domain.ts';
 import { schedule } from '#server/core/jobs.ts';
 import { emit } from '#server/core/live-events.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { type NewsKind, POPUP_KINDS } from '#shared/vocabulary/notifications.ts';
 import { eventPlace } from './items.ts';
 import { waitForMissed } from './missed.ts';
@@ -30,7 +32,7 @@ function isTooMuch(membershipId: string): boolean {
 }
 
 /** Nobody looks for older ones. */
-const KEPT_MS = 90 * 24 * 60 * 60_000;
+const KEPT_MS = 90 * DAY_MS;
 
 /** Part of a write. */
 export function takeNews({

@@ -7,10 +7,9 @@ import { schedule } from '#server/core/jobs.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import { deleteOrganizationRule } from '#shared/rules/organizations.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { ERASED_AFTER_DAYS, isSameName } from '#shared/vocabulary/organizations.ts';
 import { eraseWhenDue } from './erasing/erase.ts';
-
-const A_DAY = 24 * 60 * 60_000;
 
 export const deletionRoutes = [
   route(
@@ -44,5 +43,5 @@ function deleteOrganization(organizationId: string): void {
   );
   // Open pages ask again, and learn that they have to choose another organization.
   whenWritten(() => sessions.forEach(({ id }) => closeStreamsOf(id)));
-  schedule(eraseWhenDue, fromNow(ERASED_AFTER_DAYS * A_DAY), { organizationId });
+  schedule(eraseWhenDue, fromNow(ERASED_AFTER_DAYS * DAY_MS), { organizationId });
 }

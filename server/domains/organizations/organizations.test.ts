@@ -15,6 +15,7 @@ import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import type { Me } from '#shared/records/me.ts';
 import type { DataExports, OrganizationDetails } from '#shared/records/organizations.ts';
+import { DAY_MS, HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { domain } from './index.ts';
 
 const server = openTestServer({ onDisk: true });
@@ -25,8 +26,6 @@ const start = () => {
 const stop = () => stops.forEach((end) => end?.());
 beforeAll(start);
 afterAll(stop);
-
-const A_DAY = 24 * 60 * 60_000;
 
 type Person = ReturnType<typeof server.join>;
 const exportsOf = async ({ ask }: Person) => (await ask<DataExports>('GET', '/exports')).body;
@@ -120,9 +119,9 @@ test('one at a time, three a day, and each for a week', async () => {
     canStart: false,
     reason: expect.stringContaining('3 exports'),
   });
-  passTime(A_DAY);
+  passTime(DAY_MS);
   expect(await exportsOf(ann)).toMatchObject({ canStart: true, reason: null });
-  passTime(6 * A_DAY);
+  passTime(6 * DAY_MS);
   await expect.poll(async () => (await exportsOf(ann)).exports).toEqual([]);
   await expect.poll(() => readdirSync(join(settings.data, 'exports'))).toEqual([]);
 });
@@ -144,7 +143,7 @@ test('deleting an organization needs its name and a fresh sign-in, and puts ever
   ];
   const mailboxId = makeMailbox(organizationId);
   const ticketId = makeTicket(organizationId, { mailboxId });
-  const reply = { text: 'Tomorrow', clientKey: randomUUID(), sendAt: fromNow(A_DAY) };
+  const reply = { text: 'Tomorrow', clientKey: randomUUID(), sendAt: fromNow(DAY_MS) };
   await ann.ask('POST', `/tickets/${ticketId}/messages`, {
     kind: 'reply',
     to: 'helen@mail.example',
@@ -154,9 +153,9 @@ test('deleting an organization needs its name and a fresh sign-in, and puts ever
     ann.ask<{ error?: { code: string } }>('POST', '/company/delete', { confirmName });
 
   expect((await send('Marlow')).status).toBe(422);
-  passTime(60 * 60_000);
+  passTime(HOUR_MS);
   expect((await send('marlow & finch ')).body.error?.code).toBe('reauth_required');
-  write(() => run(sql`update sessions set recentAuthUntil = ${fromNow(A_DAY)}`));
+  write(() => run(sql`update sessions set recentAuthUntil = ${fromNow(DAY_MS)}`));
   const next = await ben.listen();
   expect((await send(' marlow & FINCH')).status).toBe(204);
 
@@ -196,9 +195,9 @@ test('a month later nothing is left of it, and everybody else’s is', async () 
     );
   const before = rowsOf(stays.organizationId).length;
   await gone.ann.ask('POST', '/company/delete', { confirmName: 'Gone' });
-  passTime(29 * A_DAY);
+  passTime(29 * DAY_MS);
   expect(rowsOf(gone.organizationId).length).toBeGreaterThan(120);
-  passTime(A_DAY);
+  passTime(DAY_MS);
   await expect.poll(() => rowsOf(gone.organizationId), { timeout: 20_000 }).toHaveLength(1);
   // What is left of it is the job that looks whether it is done.
   expect(rowsOf(gone.organizationId)).toMatchObject([{ job: 'erase-organization' }]);

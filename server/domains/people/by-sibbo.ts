@@ -1,13 +1,10 @@
 import type { Member } from '#server/core/accounts.ts';
-import { sibboAction } from '#server/core/assistant.ts';
-import { fromNow } from '#server/core/clock.ts';
+import { sibboAction, undoForADay } from '#server/core/assistant.ts';
 import { get, sql } from '#server/core/database.ts';
 import { forbidden, notFound, Refusal } from '#server/core/refusal.ts';
 import type { ActionPayload } from '#shared/rules/sibbo-actions.ts';
 import { checkNickname, nicknameProblemText } from '#shared/vocabulary/nicknames.ts';
 import { setNickname } from './nicknames.ts';
-
-const UNDO_MS = 24 * 60 * 60_000;
 
 /** What people call somebody, as Sibbo proposes it: one's own, or with the right to it a colleague's. */
 export const givingNickname = sibboAction('team.nickname', {
@@ -22,7 +19,7 @@ export const givingNickname = sibboAction('team.nickname', {
     const { id, current } = personOf(member, who);
     if (current !== card.current) throw new Refusal(409, 'changed', 'They are called something else by now.');
     setNickname(member.organizationId, id, card.nickname);
-    return { result: {}, undo: { until: fromNow(UNDO_MS), before: null } };
+    return { result: {}, undo: undoForADay(null) };
   },
   undo: (member, { payload: { who }, card }) => {
     const { id, current } = personOf(member, who);

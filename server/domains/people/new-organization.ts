@@ -1,4 +1,5 @@
 /** An organization that somebody founds. They own it, and it is the one in which they work from then on. */
+
 import { randomUUID } from 'node:crypto';
 import { type Account, moveSession } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
@@ -9,6 +10,7 @@ import { accountRoute } from '#server/core/routes.ts';
 import { companiesOf } from '#server/outside/halvo-apps/index.ts';
 import type { Organization } from '#shared/records/me.ts';
 import { type NewOrganization, newOrganizationRule } from '#shared/rules/organizations.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 
 export const organizationTables = {
   'how an organization is reached, and who founded it': `
@@ -26,7 +28,6 @@ export const organizationTables = {
 };
 
 const MOST_A_DAY = 10;
-const DAY_MS = 24 * 60 * 60_000;
 
 export const newOrganizationRoutes = [
   accountRoute('GET', '/organizations/elsewhere', {}, ({ account }) => ({

@@ -9,6 +9,7 @@ import { readableMessage, readableMessages } from '#server/domains/chat/public/a
 import { tellOfChange } from '#server/domains/chat/public/news.ts';
 import type { Poll, PollOption } from '#shared/records/polls.ts';
 import { pollMessageRule, pollVoteRule } from '#shared/rules/polls.ts';
+import { wordKey } from '#shared/words.ts';
 import { writeDemoPoll } from './demo.ts';
 
 type Row = {
@@ -154,8 +155,8 @@ export const domain: Domain = {
   chatCommands: [
     {
       name: 'poll',
-      description: 'Ask everyone here a question with answers to choose',
-      usageHint: 'question? answer, answer',
+      description: wordKey('Ask everyone here a question with answers to choose'),
+      usageHint: wordKey('question? answer, answer'),
     },
   ],
   atEnd: {

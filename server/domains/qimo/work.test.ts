@@ -5,6 +5,7 @@ import { all, get, sql, write } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
 import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { engineTask } from './public/engine-task.ts';
 import { allWorked, answerOf, callOff, engineWork, goOnWorking, startWork } from './public/work.ts';
 import { NO_ID } from './short-names.ts';
@@ -145,7 +146,7 @@ test('a month has its limit, which an Owner can raise', async () => {
     403, 422, 200,
   ]);
   expect(await answerOf(echoing, { text: 'again' }, { member })).toEqual({ said: 'again' });
-  passTime(32 * 24 * 60 * 60_000);
+  passTime(32 * DAY_MS);
   expect(await answerOf(echoing, { text: 'hello' }, { member })).toEqual({ said: 'hello' });
 });
 

@@ -3,10 +3,10 @@ import { openTestServer, passTime } from '#server/core/testing.ts';
 import { type Asking, makeConversation, say } from '#server/domains/chat/public/testing.ts';
 import type { MessagePage } from '#shared/records/chat.ts';
 import type { DailyLadder, DailyWarmup, OpenGame, WarmupAnswer } from '#shared/records/recess.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { wayUp } from './public/testing.ts';
 
 const server = openTestServer();
-const DAY = 24 * 60 * 60_000;
 
 const ladderFor = async ({ ask }: Asking) => (await ask<DailyLadder>('GET', '/recess/daily/ladder')).body;
 const climb = ({ ask }: Asking, body: object) =>
@@ -83,7 +83,7 @@ test('across midnight the puzzles of the day before still count, and a day that 
     await ann.ask<DailyWarmup>('GET', '/recess/daily/warmup'),
   ];
   const climbed = { steps: wayUp(ladder), day: ladder.day };
-  passTime(DAY);
+  passTime(DAY_MS);
   const tomorrow = await ladderFor(ann);
   expect([tomorrow.day, tomorrow.from, tomorrow.to]).not.toEqual([ladder.day, ladder.from, ladder.to]);
   expect((await climb(ann, climbed)).status).toBe(204);
@@ -92,10 +92,10 @@ test('across midnight the puzzles of the day before still count, and a day that 
   expect(await ladderFor(ann)).toMatchObject({ streak: 1, result: null });
   await climb(ann, { steps: wayUp(tomorrow) });
   expect(await ladderFor(ann)).toMatchObject({ streak: 2 });
-  passTime(DAY);
+  passTime(DAY_MS);
   expect(await ladderFor(ann)).toMatchObject({ streak: 2, result: null });
   expect((await climb(ann, climbed)).status).toBe(409);
-  passTime(DAY);
+  passTime(DAY_MS);
   expect(await ladderFor(ann)).toMatchObject({ streak: 0 });
   const { body: later } = await ann.ask<DailyWarmup>('GET', '/recess/daily/warmup');
   expect(later).toMatchObject({ today: null, best: 2, recent: [{ day: warmup.day, score: 2 }] });

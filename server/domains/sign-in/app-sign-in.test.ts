@@ -4,6 +4,7 @@ import { moveClock } from '#server/core/clock.ts';
 import { all, run, sql, write } from '#server/core/database.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import type { Me } from '#shared/records/me.ts';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { openBrowser, passAccount } from './public/testing.ts';
 
 const server = openTestServer();
@@ -107,7 +108,7 @@ async function askedToContinue() {
 test('who is signed in in the browser continues with a word, but is no more recently signed in for it', async () => {
   const { ann, browser, app } = await askedToContinue();
   const before = await browser.me();
-  moveClock(3_600_000);
+  moveClock(HOUR_MS);
   const { goesTo } = await browser.visit('/api/auth/native/approve', { decision: 'allow' });
   const { body } = await app.exchange(handedOver(goesTo).code ?? '');
   const { session, user } = (await server.asking(body.access_token)<Me>('GET', '/me')).body;

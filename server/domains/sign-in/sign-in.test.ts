@@ -4,6 +4,7 @@ import { moveClock } from '#server/core/clock.ts';
 import { run, sql, write } from '#server/core/database.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import type { Me } from '#shared/records/me.ts';
+import { DAY_MS, HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { openBrowser, passAccount, type TestBrowser } from './public/testing.ts';
 
 const server = openTestServer();
@@ -57,7 +58,7 @@ test('signing in leads back, and a fresh one replaces the session', async () => 
   const first = await page.me();
   expect(first.organization?.name).toBe('Tea house');
 
-  moveClock(3_600_000);
+  moveClock(HOUR_MS);
   const firstToken = page.token();
   await page.visit(await signIn(page, ann.userId, 'intent=reauth&returnTo=/app/team'));
   const second = await page.me();
@@ -93,7 +94,7 @@ test('a session lasts as long as somebody uses it, and thirty days more', async 
   const ann = server.join(server.organization(), 'Ann');
   const page = browser();
   await page.visit(await signIn(page, ann.userId, 'returnTo=/app'));
-  const days = 24 * 60 * 60_000;
+  const days = DAY_MS;
   moveClock(29 * days);
   const stay = await server.fetch('/api/v1/push/active', {
     method: 'POST',

@@ -1,4 +1,5 @@
 /** Codes that the team makes and reads out. One lets a member of Halvo Support in, once. */
+
 import { randomInt, randomUUID } from 'node:crypto';
 import { fromNow, now } from '#server/core/clock.ts';
 import { all, get, insert, run, sql, update, write } from '#server/core/database.ts';
@@ -9,6 +10,7 @@ import { Refusal } from '#server/core/refusal.ts';
 import { keyedHash } from '#server/core/secrets.ts';
 import type { NewSupportCode, SupportCode } from '#shared/records/support-visits.ts';
 import type { SupportCodeRequest } from '#shared/rules/support-visits.ts';
+import { DAY_MS, HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { SUPPORT_CODE_MS } from '#shared/vocabulary/support-visits.ts';
 import { recordEvent } from './record.ts';
 import type { Rep } from './staff.ts';
@@ -16,7 +18,6 @@ import type { VisitRow } from './tables.ts';
 import { endVisit, endWhenDue, isLive, tellOfVisit, visitIn } from './visits.ts';
 
 const MOST_WRONG_TRIES = 5;
-const HOUR_MS = 60 * 60_000;
 
 const columns = () => sql`id, mode, hours, createdAt, expiresAt,
     case when state = 'waiting' and expiresAt <= ${now()} then 'expired' else state end as state`;
@@ -44,7 +45,7 @@ export function makeCode(organizationId: string, { mode, hours }: SupportCodeReq
   } as const;
   write(() => {
     run(
-      sql`delete from supportCodes where organizationId = ${organizationId} and expiresAt < ${fromNow(-24 * HOUR_MS)}`,
+      sql`delete from supportCodes where organizationId = ${organizationId} and expiresAt < ${fromNow(-DAY_MS)}`,
     );
     insert('supportCodes', { ...made, organizationId, codeHash: hashOf(organizationId, code) });
     tellOfCodes(organizationId);

@@ -5,12 +5,13 @@ import { settings } from '#server/core/settings.ts';
 import { type Examples, makeOrganization, makePerson } from '#server/core/testing.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 
 const forRep = '/api/support/v1';
 
 function addVisit(organizationId: string, repUserId: string, endedAt?: string): string {
   const id = randomUUID();
-  const times = { openedAt: now(), expiresAt: fromNow(3_600_000), endedAt };
+  const times = { openedAt: now(), expiresAt: fromNow(HOUR_MS), endedAt };
   write(() =>
     insert('supportVisits', { id, organizationId, repUserId, repFirstName: 'Ann', mode: 'fix', ...times }),
   );

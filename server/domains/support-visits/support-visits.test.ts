@@ -28,6 +28,7 @@ import type {
   VisitTicketThread,
 } from '#shared/records/support-visits.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import type { SupportMode } from '#shared/vocabulary/support-visits.ts';
 
 const server = openTestServer();
@@ -304,7 +305,7 @@ test('a visit ends when either side ends it, the next one begins, or its time is
     undefined,
   ]);
   expect(await ends(({ path }) => rep.ask('POST', `${path}/end`))).toEqual(['ended', 'rep', undefined]);
-  expect(await ends(() => passTime(3_600_000))).toEqual(['ended', 'expired', undefined]);
+  expect(await ends(() => passTime(HOUR_MS))).toEqual(['ended', 'expired', undefined]);
   const victor = server.join(settings.supportOrganization, 'Victor Lang');
   const next = async ({ owner, enter }: Awaited<ReturnType<typeof visited>>) => {
     const { body } = await owner.ask<NewSupportCode>('POST', '/support/codes', { mode: 'look' });

@@ -5,9 +5,9 @@ import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { openBrowser } from '#server/domains/sign-in/public/testing.ts';
 import type { MessagePage } from '#shared/records/chat.ts';
 import type { AddedMember, TeamMembers, TemporaryPassword } from '#shared/records/team.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 
 const server = openTestServer();
-const DAY_MS = 86_400_000;
 
 function team() {
   const organizationId = server.organization('Tea house');

@@ -21,6 +21,7 @@ import { memberName } from '#server/domains/people/public/members.ts';
 import type { InboxWhose } from '#shared/records/tickets.ts';
 import { customerSuggestQuery } from '#shared/rules/emails.ts';
 import { inboxWhoseRule, sentListQuery, ticketBulkRule, ticketListQuery } from '#shared/rules/tickets.ts';
+import { wordKey } from '#shared/words.ts';
 import { writeDemoTickets } from './demo/tickets.ts';
 import { changeMany } from './inbox/bulk.ts';
 import { categoriesFor } from './inbox/categories.ts';
@@ -134,7 +135,11 @@ export const domain: Domain = {
   sibboLookups: ticketLookups,
   sibboActions: { 'ticket.update': changingTickets, 'ticket.reply': replying, 'ticket.reminder': reminding },
   chatCommands: [
-    { name: 'ticket', description: 'Make an internal ticket for the team', usageHint: 'what needs doing' },
+    {
+      name: 'ticket',
+      description: wordKey('Make an internal ticket for the team'),
+      usageHint: wordKey('what needs doing'),
+    },
   ],
   routes: [
     route(

@@ -1,9 +1,11 @@
 /** How much each person can have written down. */
+
 import { randomUUID } from 'node:crypto';
 import { fromNow, now } from '#server/core/clock.ts';
 import { get, insert, run, sql, update, write } from '#server/core/database.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { TRANSCRIBE_LIMITS } from '#shared/vocabulary/dictation.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 
 export const allowanceTables = {
   'when people talked, and for how long': `
@@ -16,8 +18,6 @@ export const allowanceTables = {
   create index voiceUsesOfUser on voiceUses (userId, at);`,
 };
 
-const A_DAY = 24 * 60 * 60_000;
-
 /** `work` tells how long a recording really is, as soon as it knows. What fails costs nothing. */
 export async function withinAllowance<Result>(
   userId: string,
@@ -25,7 +25,7 @@ export async function withinAllowance<Result>(
 ): Promise<Result> {
   const id = randomUUID();
   write(() => {
-    run(sql`delete from voiceUses where at < ${fromNow(-A_DAY)}`);
+    run(sql`delete from voiceUses where at < ${fromNow(-DAY_MS)}`);
     const { lately = 0 } =
       get<{ lately: number }>(
         sql`select count(*) as lately from voiceUses where userId = ${userId} and at > ${fromNow(-10 * 60_000)}`,
@@ -56,7 +56,7 @@ export async function withinAllowance<Result>(
 function needTime(userId: string, more: number): void {
   const { seconds = 0 } =
     get<{ seconds: number }>(
-      sql`select total(seconds) as seconds from voiceUses where userId = ${userId} and at > ${fromNow(-A_DAY)}`,
+      sql`select total(seconds) as seconds from voiceUses where userId = ${userId} and at > ${fromNow(-DAY_MS)}`,
     ) ?? {};
   const most = TRANSCRIBE_LIMITS.minutesPerDay * 60;
   if (seconds + more <= most && seconds < most) return;

@@ -1,4 +1,5 @@
 /** Writes down what a recording says, with the speech engine of the settings. */
+
 import { once } from 'node:events';
 import { openAsBlob } from 'node:fs';
 import { stat } from 'node:fs/promises';
@@ -13,6 +14,7 @@ import { Refusal } from '#server/core/refusal.ts';
 import { onLoopback, settings } from '#server/core/settings.ts';
 import type { Transcript, VoiceWord } from '#shared/records/voice.ts';
 import { spellBySound } from '#shared/texts/whole-words.ts';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { pcmToWav } from '#shared/vocabulary/wave-file.ts';
 
 type Recording = {
@@ -226,7 +228,7 @@ export async function tellsSpeakersApart(): Promise<boolean> {
 }
 
 /** A whole meeting takes engines many minutes, and `fetch` waits no longer than five. */
-const WHOLE_PATIENCE_MS = 60 * 60_000;
+const WHOLE_PATIENCE_MS = HOUR_MS;
 
 /** Who speaks when in a long recording. */
 export async function speakersIn(sound: Blob): Promise<HeardSegment[]> {

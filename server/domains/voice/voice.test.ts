@@ -19,6 +19,7 @@ import type {
   VoiceStatus,
   VoiceWords,
 } from '#shared/records/voice.ts';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { polishPlainly } from './polishing.ts';
 
 const server = openTestServer();
@@ -87,7 +88,7 @@ test('recordings have an end, and so has a day', async () => {
     });
   talked(1, 3598);
   expect(await say(cleo)).toMatchObject({ status: 429, error: { code: 'day_is_full' } });
-  passTime(25 * 60 * 60_000);
+  passTime(25 * HOUR_MS);
   expect((await say(cleo)).status).toBe(200);
   talked(29, 1);
   expect(await say(cleo)).toMatchObject({ status: 429, error: { code: 'too_often' } });

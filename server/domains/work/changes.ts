@@ -1,4 +1,5 @@
 /** What becomes of tasks. Each function is part of a write. */
+
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
@@ -9,10 +10,9 @@ import { tellOfCard } from '#server/domains/chat/public/cards.ts';
 import { needColleagues } from '#server/domains/people/public/members.ts';
 import type { Task } from '#shared/records/tasks.ts';
 import type { StepChangeRequest, TaskChangeRequest, TaskCreateRequest } from '#shared/rules/tasks.ts';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { taskLimits, ticked } from '#shared/vocabulary/tasks.ts';
 import { taskFor } from './tasks.ts';
-
-const HOUR_MS = 60 * 60_000;
 
 export function addTask(member: Member, { clientKey, insteadOf, ...task }: TaskCreateRequest): Task {
   const { organizationId, membershipId: createdById } = member;

@@ -5,9 +5,9 @@ import { openTestServer, passTime } from '#server/core/testing.ts';
 import { type Asking, makeConversation, say } from '#server/domains/chat/public/testing.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import type { MyWork } from '#shared/records/my-work.ts';
+import { DAY_MS, MINUTE_MS } from '#shared/vocabulary/durations.ts';
 
 const server = openTestServer();
-const MINUTE = 60_000;
 
 function team() {
   const organizationId = server.organization();
@@ -22,7 +22,7 @@ test('lists the tickets that need an answer, the urgent ones and then whoever wa
     makeTicket(
       organizationId,
       { subject, assigneeId: ann.membershipId, ...more },
-      { at: new Date(Date.now() - minutesAgo * MINUTE).toISOString() },
+      { at: new Date(Date.now() - minutesAgo * MINUTE_MS).toISOString() },
     );
   mine('Short', 5);
   const long = mine('Long', 50);
@@ -33,7 +33,7 @@ test('lists the tickets that need an answer, the urgent ones and then whoever wa
 
   const { tickets } = await workOf(ann);
   expect(tickets.map(({ subject }) => subject)).toEqual(['Urgent', 'Long', 'Short']);
-  expect(Date.now() - Date.parse(tickets[1]?.waitingSince ?? '')).toBeGreaterThan(49 * MINUTE);
+  expect(Date.now() - Date.parse(tickets[1]?.waitingSince ?? '')).toBeGreaterThan(49 * MINUTE_MS);
 });
 
 test('tells what waits to be read, whole and only to those who may read it', async () => {
@@ -77,6 +77,6 @@ test('what somebody did with tickets is there until their organization’s day i
     { kind: 'assigned', status: null, to: { membershipId: ben.membershipId, name: 'Ben' } },
   ]);
   expect((await workOf(ben)).recent).toEqual([]);
-  passTime(24 * 60 * MINUTE);
+  passTime(DAY_MS);
   expect((await workOf(ann)).recent).toEqual([]);
 });

@@ -2,14 +2,16 @@
  * Accounts for people whom a colleague adds without an e-mail. The colleague hands them a password that works once: they
  * choose their own with it. An account that somebody uses already never gets one, or others could get into it.
  */
+
 import { randomInt, randomUUID } from 'node:crypto';
 import { fromNow, now } from '#server/core/clock.ts';
 import { all, anyOf, get, insert, run, sql, update, write } from '#server/core/database.ts';
 import { Refusal } from '#server/core/refusal.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { fits, hashOf, LONGEST_PASSWORD, SHORTEST_PASSWORD, tidyName } from './passwords.ts';
 
 const SHORTEST_TEMPORARY = 12;
-const LASTS_MS = 7 * 24 * 60 * 60_000;
+const LASTS_MS = 7 * DAY_MS;
 
 type TemporaryPassword = { temporaryPassword: string; temporaryPasswordExpiresAt: string };
 

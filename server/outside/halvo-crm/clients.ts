@@ -1,11 +1,13 @@
 /** What the stand-in tells of a client, as far as the role of whoever asks lets them see it. */
+
 import { fromNow, now } from '#server/core/clock.ts';
 import { localSite } from '#server/core/local-sites.ts';
 import type { CrmRecord, CrmSummary } from '#shared/rules/crm-exchange.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { roleAt } from '../halvo-apps/index.ts';
 import { type Kept, money, ofClient, pageOf, record, recordsOf } from './records.ts';
 
-const A_YEAR = 365 * 24 * 60 * 60_000;
+const A_YEAR = 365 * DAY_MS;
 const MOST_LISTED = 5;
 
 /** Staff there work with clients, and see no amounts. */

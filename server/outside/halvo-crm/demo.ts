@@ -1,9 +1,11 @@
 /** The clients of the demo company. Those whom its tickets name are the same ones there. */
+
 import { fromNow } from '#server/core/clock.ts';
 import { all, get, sql, update, write } from '#server/core/database.ts';
 import { CAFE_LINDEN, demoTeam, MARLOW_FINCH } from '#server/core/demo.ts';
 import { newKey } from '#server/core/keys.ts';
 import { onLoopback } from '#server/core/settings.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import type { ClientType } from '#shared/vocabulary/sibbo.ts';
 import { paper } from './documents.ts';
 import { type Contents, keep, keepContent, pageOf, recordsOf } from './records.ts';
@@ -11,8 +13,7 @@ import { type Contents, keep, keepContent, pageOf, recordsOf } from './records.t
 /** The demo company's organization in the CRM. */
 export const DEMO_CRM = 'marlow-finch';
 
-const A_DAY = 24 * 60 * 60_000;
-const daysAgo = (days: number) => fromNow(-days * A_DAY).slice(0, 10);
+const daysAgo = (days: number) => fromNow(-days * DAY_MS).slice(0, 10);
 
 type Sold = [number: string, days: number, pounds: number, line: string];
 type DemoClient = {
@@ -142,7 +143,7 @@ const PROFILE: Contents['qimo']['profile'] = {
   challenges: 'Winter: everybody calls on the same cold morning.',
   teamSize: 6,
   region: 'Bristol and the villages around it',
-  updatedAt: fromNow(-30 * A_DAY),
+  updatedAt: fromNow(-30 * DAY_MS),
   updatedBy: 'Nora Finch',
 };
 
@@ -187,7 +188,7 @@ export function writeDemoClients(): void {
 function writeClient(name: string, client: DemoClient, place: { company: string; id?: string }): string {
   const { kind = 'person', emails, years, by = null, phone = null, type = null } = client;
   const { invoices = [], quotes = [], jobs = [], visits = [] } = client;
-  const lastActivityAt = fromNow(-Math.min(...invoices.map(([, days]) => days), 40) * A_DAY);
+  const lastActivityAt = fromNow(-Math.min(...invoices.map(([, days]) => days), 40) * DAY_MS);
   const about: Contents['client'] = {
     name,
     kind,
@@ -226,7 +227,7 @@ function writeClient(name: string, client: DemoClient, place: { company: string;
     const told = { kind, text, source, status, pinned: false, at: lastActivityAt, byUserId: '' } as const;
     keep('memory', told, within);
   }
-  for (const [days, body] of client.notes ?? []) keep('note', { body, at: fromNow(-days * A_DAY) }, within);
+  for (const [days, body] of client.notes ?? []) keep('note', { body, at: fromNow(-days * DAY_MS) }, within);
   for (const [title, inDays, whose] of client.tasks ?? []) {
     const dueOn = daysAgo(-inDays);
     const task = { title, notes: null, dueOn, done: false, assignee: userNamed(whose), steps: [] };
@@ -234,7 +235,7 @@ function writeClient(name: string, client: DemoClient, place: { company: string;
   }
   for (const [title, stage, open = false] of jobs) keep('job', { title, stage, open }, within);
   for (const [title, inDays, status = inDays < 0 ? 'came' : 'planned'] of visits) {
-    const at = `${fromNow(inDays * A_DAY).slice(0, 10)}T10:00:00.000Z`;
+    const at = `${fromNow(inDays * DAY_MS).slice(0, 10)}T10:00:00.000Z`;
     keep('appointment', { title, at, status, userId: userNamed(by) }, within);
   }
   return clientId;

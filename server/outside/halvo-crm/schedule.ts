@@ -1,4 +1,5 @@
 /** People's appointments at the stand-in, as `#shared/rules/crm-schedule.ts` has it. */
+
 import { Hono } from 'hono';
 import type { z } from 'zod';
 import { sql, write } from '#server/core/database.ts';
@@ -11,19 +12,19 @@ import {
   type crmBusyRule,
   crmEventsQuery,
 } from '#shared/rules/crm-schedule.ts';
+import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
 import { roleAt } from '../halvo-apps/index.ts';
 import { nameOfClient } from './clients.ts';
 import { changeRecord, type Kept, keep, pageOf, record, recordsWhere } from './records.ts';
 import { type Caller, checked, needed, needPerson, personOf } from './requests.ts';
 
-const MINUTE = 60_000;
 const USUAL_MINUTES = 60;
 
 type Appointment = Kept<'appointment'>;
 type Span = { from: string; to: string; timeZone: string };
 
 const endOf = ({ at, minutes = USUAL_MINUTES }: Appointment) =>
-  new Date(Date.parse(at) + minutes * MINUTE).toISOString();
+  new Date(Date.parse(at) + minutes * MINUTE_MS).toISOString();
 
 function appointmentsOf(company: string, userId: string, { from, to, timeZone }: Span): Appointment[] {
   const [first, end] = [from, daysAfter(to, 1)].map((day) =>

@@ -12,7 +12,7 @@ import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
 import { SkeletonRows, Spinner } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateSaid } from '#web/foundation/words.ts';
 import style from './organization.module.css';
 import { exportDownloadUrl, isUnderway, removeExport, startExport, useExports } from './queries.ts';
 
@@ -58,7 +58,7 @@ export function DataExportSection() {
               {translate('Export my data')}
             </Button>
           </footer>
-          {!data.canStart && data.reason && <Notice kind="info">{data.reason}</Notice>}
+          {!data.canStart && data.reason && <Notice kind="info">{translateSaid(data.reason)}</Notice>}
           <ErrorNotice error={starting.error ?? removing.error} />
           {data.exports.length > 0 && (
             <ul

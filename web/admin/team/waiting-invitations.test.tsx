@@ -1,11 +1,12 @@
 import { QueryClientProvider } from '@tanstack/react-query';
 import { render, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { ToastProvider } from '#web/foundation/ui/toasts.tsx';
 import { WaitingInvitations } from './waiting-invitations.tsx';
 
-const inDays = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString();
+const inDays = (days: number) => new Date(Date.now() + days * DAY_MS).toISOString();
 const invited = (email: string, days: number) => {
   const times = { createdAt: inDays(days - 14), expiresAt: inDays(days) };
   return { id: email, email, role: 'staff' as const, ...times };

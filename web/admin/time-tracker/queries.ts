@@ -1,18 +1,18 @@
 import { queryOptions, useQuery } from '@tanstack/react-query';
 import { useMemo } from 'react';
 import type { TimeClockPeople, TimeOffLink, TimeSuiteLink } from '#shared/records/time-tracker.ts';
+import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
 import { apiRequest } from '#web/foundation/api.ts';
 import { useIsGuest, useMe } from '#web/foundation/me.tsx';
 
 const noTimePeople: TimeClockPeople = { connected: false, people: [], me: null, clockUrl: null };
-const MINUTE = 60_000;
 
 const timePeopleQuery = queryOptions({
   queryKey: ['varno', 'time-suite', 'people'],
   meta: { staleOn: { settings: true } },
   queryFn: () => apiRequest<TimeClockPeople>('GET', '/time-suite/people'),
-  staleTime: MINUTE,
-  refetchInterval: ({ state }) => (state.data?.connected ? MINUTE : false),
+  staleTime: MINUTE_MS,
+  refetchInterval: ({ state }) => (state.data?.connected ? MINUTE_MS : false),
   retry: false,
 });
 

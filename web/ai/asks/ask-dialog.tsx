@@ -14,7 +14,7 @@ import { Loading } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useFailureToast } from '#web/foundation/ui/use-action.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateSaid } from '#web/foundation/words.ts';
 import style from './ask.module.css';
 import { askFooter } from './ask-footer.tsx';
 import { AskForm } from './ask-form.tsx';
@@ -289,7 +289,7 @@ function useUndoLater({ state }: Session): void {
     const takeBack = async () => {
       try {
         const back = await putBack(undo);
-        toast(back.said || (back.skipped[0]?.reason ?? ''), back.said ? 'ok' : 'error');
+        toast(back.said || translateSaid(back.skipped[0]?.reason ?? ''), back.said ? 'ok' : 'error');
       } catch (error) {
         tellFailure(error);
         offerUndo();

@@ -3,7 +3,7 @@ import { Link } from 'react-router';
 import text from '#web/foundation/look/text.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateSaid } from '#web/foundation/words.ts';
 import style from './ask.module.css';
 import type { AskResult, AskState } from './ask-session.ts';
 import { AskRuleOffers } from './offers.tsx';
@@ -65,7 +65,7 @@ export function AskResultView({ result, state, onTicketId, onLeave, ...on }: Ask
           {translate('{what} left as they were:', { what: askTicketCount(skipped.length) })}
           <ul>
             {skipped.map(({ id, number, reason }) => (
-              <li key={id}>{number > 0 ? `#${number}: ${reason}` : reason}</li>
+              <li key={id}>{number > 0 ? `#${number}: ${translateSaid(reason)}` : translateSaid(reason)}</li>
             ))}
           </ul>
         </Notice>

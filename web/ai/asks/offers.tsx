@@ -8,7 +8,7 @@ import { type Word, wordKey } from '#shared/words.ts';
 import text from '#web/foundation/look/text.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateSaid } from '#web/foundation/words.ts';
 import { customerLabel } from '#web/tickets/public/customer-label.ts';
 import style from './ask.module.css';
 import { askTicketCount } from './phrases.ts';
@@ -110,7 +110,7 @@ export function HabitOfferCard({ id, text: offered }: HabitOffer) {
         <Sparkles />
         {translate('Halvo Qimo noticed')}
       </h3>
-      <p dir="auto">{offered}</p>
+      <p dir="auto">{translateSaid(offered)}</p>
       {data ? (
         <Notice kind="ok">{translate(ANSWERED[data.state])}</Notice>
       ) : (

@@ -1,17 +1,13 @@
 /** What a person asked for last, on this device. */
+
 import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
+import { keptTexts } from '#web/foundation/device/kept-json.ts';
 
 const MOST = 6;
 const keyOf = (membershipId: string) => `halvo-qimo-recent:${membershipId}`;
 
-export function loadRecentAsks(membershipId: string): string[] {
-  try {
-    const kept: unknown = JSON.parse(readFromDevice(keyOf(membershipId)) ?? '[]');
-    return Array.isArray(kept) ? kept.filter((ask) => typeof ask === 'string').slice(0, MOST) : [];
-  } catch {
-    return [];
-  }
-}
+export const loadRecentAsks = (membershipId: string): string[] =>
+  keptTexts(readFromDevice(keyOf(membershipId))).slice(0, MOST);
 
 /** Newest first, each once. */
 export function rememberAsk(membershipId: string, text: string): string[] {

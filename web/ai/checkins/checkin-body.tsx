@@ -8,7 +8,7 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { Spinner } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateSaid } from '#web/foundation/words.ts';
 import { useTicketHelp } from '../public/ticket-help.ts';
 import { settleMove } from '../review/queries.ts';
 import { isOpenMove } from '../review/review-rows.ts';
@@ -30,11 +30,11 @@ export function CheckinBody({ checkin, short = false }: CheckinProps) {
           <Spinner />
           {translate('Halvo Qimo is writing {what}…', { what })}
         </p>
-        {problem && <p className={text.muted}>{problem}</p>}
+        {problem && <p className={text.muted}>{translateSaid(problem)}</p>}
       </div>
     );
   }
-  if (status === 'failed') return <p className={text.muted}>{problem}</p>;
+  if (status === 'failed') return <p className={text.muted}>{translateSaid(problem ?? '')}</p>;
   return (
     <div className={style.body}>
       <p>

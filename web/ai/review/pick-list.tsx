@@ -10,7 +10,7 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useFailureToast } from '#web/foundation/ui/use-action.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateSaid } from '#web/foundation/words.ts';
 import { askTicketCount } from '../asks/phrases.ts';
 import type { Undo } from '../asks/run-steps.ts';
 import { applyPicks, type Pick, type PickKeys, putPicksBack } from './apply-picks.ts';
@@ -234,7 +234,7 @@ function OutcomeNotice({ outcome: { said, skipped, undo }, isBusy, onUndo }: Out
                   ) : (
                     translate('A ticket')
                   )}
-                  {`: ${reason}`}
+                  {`: ${translateSaid(reason)}`}
                 </li>
               ))}
             </ul>

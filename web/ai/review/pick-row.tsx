@@ -9,7 +9,7 @@ import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Select } from '#web/foundation/ui/fields.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateSaid } from '#web/foundation/words.ts';
 import { customerLabel } from '#web/tickets/public/customer-label.ts';
 import { hasOwners, type PickKind } from './pick-words.ts';
 import style from './review.module.css';
@@ -64,7 +64,7 @@ export function ReviewItemRow({ item, kind, people, person, onChoose, ...row }: 
         </button>
       </div>
       <p id={id} className={style.reason}>
-        <bdi>{reason}</bdi>
+        <bdi>{translateSaid(reason)}</bdi>
       </p>
       {hasOwners(kind) && <OwnerChoice {...{ item, kind, people, person, onChoose }} />}
       {row.isOpen && <Details item={item} kind={kind} {...row} />}

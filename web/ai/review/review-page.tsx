@@ -19,7 +19,7 @@ import { Tabs } from '#web/foundation/ui/tabs.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
 import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { walkRows } from '#web/foundation/ui/walk-rows.ts';
-import { translate, withCommas, withDots } from '#web/foundation/words.ts';
+import { translate, translateSaid, withCommas, withDots } from '#web/foundation/words.ts';
 import { useHabits } from '../asks/queries.ts';
 import { CheckinCard } from '../checkins/checkin-card.tsx';
 import { refreshReview, type Scope, useCheckins, useQimoReview } from './queries.ts';
@@ -240,7 +240,7 @@ const UrgentTickets = ({ exceptions }: { exceptions: readonly ReviewException[] 
       <ul className={classes(panel.rows, style.rows)}>
         {exceptions.map(({ item: { ticket, reason } }) => (
           <li key={ticket.id}>
-            <TicketLink ticket={ticket} place="urgent" title={reason}>
+            <TicketLink ticket={ticket} place="urgent" title={translateSaid(reason)}>
               #{ticket.number} <bdi>{ticket.subject}</bdi>
             </TicketLink>
           </li>

@@ -12,7 +12,7 @@ import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { Switch } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateSaid } from '#web/foundation/words.ts';
 import { QimoConsentText } from '../qimo-consent-dialog.tsx';
 import { allowForMe } from './queries.ts';
 import style from './settings.module.css';
@@ -84,7 +84,7 @@ export function QimoOnOffCard({ status, manages }: QimoCardProps) {
       {!available && (
         <Notice kind="info">{translate('Halvo Qimo is not available on this Halvo Varno yet.')}</Notice>
       )}
-      {enabled && problem && <Notice kind="error">{problem}</Notice>}
+      {enabled && problem && <Notice kind="error">{translateSaid(problem)}</Notice>}
       <ErrorNotice error={switching.error} />
       <div className={style.notes}>
         {enabled && when && (

@@ -13,7 +13,7 @@ import { Loading, SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useFocusAround, useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateSaid } from '#web/foundation/words.ts';
 import { saveProfile, useProfile } from '../settings/queries.ts';
 import { SetupChangeSheet } from './change-sheet.tsx';
 import { applyAgain, approveSetup, changeItem, improveSetup, useSetup } from './queries.ts';
@@ -320,7 +320,7 @@ const AppliedNote = ({ applied, at }: { applied: SetupApplied; at: string | null
       <ul className={style.notes}>
         {applied.notes.map((note) => (
           <li key={note}>
-            <span dir="auto">{note}</span>
+            <span dir="auto">{translateSaid(note)}</span>
           </li>
         ))}
       </ul>

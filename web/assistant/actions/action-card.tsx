@@ -13,7 +13,7 @@ import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
 import { TextArea } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useFocusAround, useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateSaid } from '#web/foundation/words.ts';
 import { actionOnItsWayQuery, confirmAction, dismissAction, editAction } from '../queries.ts';
 import style from './actions.module.css';
 import { ActionCardBody } from './card-body.tsx';
@@ -363,7 +363,7 @@ export function SkippedList({ skipped }: { skipped: readonly SkippedByAction[] |
       <ul className={style.skipped}>
         {skipped.map(({ id, number, reason }) => (
           <li key={id} dir="auto">
-            {number === null ? reason : `#${number}: ${reason}`}
+            {number === null ? translateSaid(reason) : `#${number}: ${translateSaid(reason)}`}
           </li>
         ))}
       </ul>

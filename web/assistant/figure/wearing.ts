@@ -1,6 +1,8 @@
 /** What people chose for their figure on this device. Nobody else sees it. */
+
 import { useMinuteClock } from '#web/foundation/ago.tsx';
 import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
+import { keptRecord } from '#web/foundation/device/kept-json.ts';
 import { createStore, type Store, useStore } from '#web/foundation/store.ts';
 import { figureExtras, figureGlasses, figureHats, lockedHats, type Outfit, seasonOutfit } from './outfits.ts';
 
@@ -38,18 +40,14 @@ export function useMascotOutfit(userId: string): { dressing: Dressing; outfit: O
 
 /** Nothing for those who leave it to the season. */
 function ownOutfit(kept: string | null): Outfit | null {
-  try {
-    const { mode, outfit } = (JSON.parse(kept ?? 'null') ?? {}) as { mode?: Dressing; outfit?: Outfit };
-    if (mode !== 'mine' || !outfit) return null;
-    const { hat, glasses, extra } = outfit;
-    return {
-      hat: figureHats.includes(hat) && !lockedHats.includes(hat) ? hat : 'none',
-      glasses: figureGlasses.includes(glasses) ? glasses : 'none',
-      extra: figureExtras.includes(extra) ? extra : 'none',
-    };
-  } catch {
-    return null;
-  }
+  const { mode, outfit } = keptRecord<{ mode: Dressing; outfit: Outfit }>(kept);
+  if (mode !== 'mine' || !outfit) return null;
+  const { hat, glasses, extra } = outfit;
+  return {
+    hat: figureHats.includes(hat) && !lockedHats.includes(hat) ? hat : 'none',
+    glasses: figureGlasses.includes(glasses) ? glasses : 'none',
+    extra: figureExtras.includes(extra) ? extra : 'none',
+  };
 }
 
 export const wearOutfit = (userId: string, outfit: Outfit): void =>

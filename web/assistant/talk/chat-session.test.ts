@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { SavedChat, SibboAnswer } from '#shared/records/sibbo.ts';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { createChatSession } from './chat-session.ts';
 import { readSavedChat } from './place.ts';
 
@@ -86,7 +87,7 @@ test('a conversation goes on with its last chat for twelve hours, until a new on
   fetched.mockResolvedValue(Response.json(answer));
   await first.ask(question);
   const { chatId } = first.state.get();
-  vi.setSystemTime(Date.now() + 11 * 3_600_000);
+  vi.setSystemTime(Date.now() + 11 * HOUR_MS);
   const second = createChatSession(ann, place);
   expect(second.state.get().followed).toBe(chatId);
   const saved: SavedChat = { id: chatId, turns: [{ from: 'person', text: 'How many?' }], answering: true };
@@ -94,7 +95,7 @@ test('a conversation goes on with its last chat for twelve hours, until a new on
   // Sibbo is still at work on it.
   await second.ask({ ...question, words: 'Why?', shown: 'Why?' });
   expect(second.state.get().turns).toHaveLength(1);
-  expect(readSavedChat('ann', place, Date.now() + 2 * 3_600_000)).toBeNull();
+  expect(readSavedChat('ann', place, Date.now() + 2 * HOUR_MS)).toBeNull();
   // Whoever does not want to wait begins another one.
   const third = createChatSession(ann, place);
   third.takeSaved(saved);

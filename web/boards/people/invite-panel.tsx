@@ -2,6 +2,7 @@ import { useMutation } from '@tanstack/react-query';
 import { useEffect, useState } from 'react';
 import type { ShareSettings } from '#shared/rules/boards.ts';
 import { formatBoardCode, type VisitorMode } from '#shared/vocabulary/boards.ts';
+import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { TextField } from '#web/foundation/ui/fields.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
@@ -11,7 +12,6 @@ import { BoardError } from './board-error.tsx';
 import style from './host-controls.module.css';
 
 const CLOCK_MS = 30_000;
-const MINUTE = 60_000;
 
 /** The code and the link by which anybody joins with just a name. */
 export function BoardInvitePanel({ boardId, visitorMode }: { boardId: string; visitorMode: VisitorMode }) {
@@ -101,6 +101,6 @@ function CodeLife({ expiresAt }: { expiresAt: string }) {
   }, []);
   const left = Date.parse(expiresAt) - now;
   if (left <= 0) return translate('This code has expired.');
-  const minutes = Math.floor(left / MINUTE);
+  const minutes = Math.floor(left / MINUTE_MS);
   return translate('Works for {h} h {m} min more.', { h: Math.floor(minutes / 60), m: minutes % 60 });
 }

@@ -2,6 +2,7 @@
 /** Keeps the stream of a board open, and gives its store what it tells. */
 import type { BoardEvent } from '#shared/records/boards.ts';
 import { nativeHost } from '#web/foundation/host.ts';
+import { noticeSilence } from '#web/foundation/live/notice-silence.ts';
 import { boardAddress } from '../board-client.ts';
 import type { BoardStore } from './board-store.ts';
 
@@ -34,7 +35,14 @@ export function openBoardStream(
     const seq = readSeq();
     const address = boardAddress(key, `/stream?tf=1${seq > 0 ? `&lastEventId=${seq}` : ''}`);
     const stream = nativeHost ? nativeHost.openStream(address) : new EventSource(address);
-    close = () => stream.close();
+    const stopWatching = noticeSilence(stream, () => {
+      stream.close();
+      open();
+    });
+    close = () => {
+      stopWatching();
+      stream.close();
+    };
     stream.onopen = () => {
       clearTimeout(notice);
       notice = undefined;
@@ -45,7 +53,7 @@ export function openBoardStream(
       // Most losses are over before anyone notices.
       notice ??= setTimeout(() => onStatus('reconnecting'), boardReconnectingDelayMs);
       if (!('readyState' in stream) || stream.readyState !== EventSource.CLOSED) return;
-      stream.close();
+      close();
       clearTimeout(nextTry);
       nextTry = setTimeout(open, streamRetryDelay(tries));
       tries += 1;

@@ -2,8 +2,10 @@
  * What this device has not brought to the server yet. It outlives the page: whoever opens the board here next sends it.
  * Signing out wipes it, as everything whose key begins so.
  */
+
 import type { BoardOp } from '#shared/records/boards.ts';
 import { keepOnDevice, keysOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
+import { keptRecord } from '#web/foundation/device/kept-json.ts';
 import { thisPage, whenHeirOf } from '#web/foundation/device/page-life.ts';
 
 export type KeptBatch = { key: string; ops: readonly BoardOp[] };
@@ -38,11 +40,8 @@ export function inheritBatches(personId: string, take: (batches: KeptBatch[]) =>
 }
 
 function readBatch(place: string): KeptBatch[] {
-  try {
-    const batch = JSON.parse(readFromDevice(place) ?? 'null') as KeptBatch | null;
-    if (batch) places.set(batch.key, place);
-    return batch ? [batch] : [];
-  } catch {
-    return [];
-  }
+  const { key, ops } = keptRecord<KeptBatch>(readFromDevice(place));
+  if (!key || !ops) return [];
+  places.set(key, place);
+  return [{ key, ops }];
 }

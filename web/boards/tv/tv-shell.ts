@@ -1,5 +1,7 @@
 /** What screens on a wall lend to the page: their remote's keys, and a picture that does not go dark. */
+
 import { keepAwake } from '#web/foundation/device/keep-awake.ts';
+import { keepInTab, readFromTab } from '#web/foundation/device/tab-storage.ts';
 
 export const tvShells = ['tizen', 'webos', 'androidtv', 'firetv'] as const;
 export type TvShell = (typeof tvShells)[number];
@@ -51,12 +53,8 @@ const asShell = (name: string | null): TvShell | null => tvShells.find((shell) =
 /** Which wrapper the page runs in, also after it was loaded anew. Null in a browser. */
 export function detectTvShell(): TvShell | null {
   const given = asShell(new URLSearchParams(location.search).get('shell'));
-  try {
-    if (given) sessionStorage.setItem(tvShellKey, given);
-    return given ?? asShell(sessionStorage.getItem(tvShellKey));
-  } catch {
-    return given;
-  }
+  if (given) keepInTab(tvShellKey, given);
+  return given ?? asShell(readFromTab(tvShellKey));
 }
 
 /** Samsung's screens keep the coloured keys to themselves until a page asks for them. */

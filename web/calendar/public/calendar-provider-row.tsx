@@ -9,7 +9,7 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateSaid } from '#web/foundation/words.ts';
 import { BrowserWaitNotice } from '#web/mail/public/browser-wait-notice.tsx';
 import style from '../calendar.module.css';
 import { useConnectCalendar } from '../connect-calendar.ts';
@@ -81,7 +81,7 @@ export function CalendarProviderRow({ calendar, connectText, hint }: CalendarPro
       )}
       {typeof problem === 'string' && (
         <Notice kind="warn">
-          <bdi>{problem}</bdi>
+          <bdi>{translateSaid(problem)}</bdi>
         </Notice>
       )}
       <ErrorNotice error={disconnecting.error} />

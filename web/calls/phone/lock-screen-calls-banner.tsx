@@ -1,5 +1,6 @@
 import { X } from 'lucide-react';
 import { useState } from 'react';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
 import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
@@ -8,7 +9,7 @@ import { missingIn, openCallAlertSettings, useCallAlerts } from './call-alerts.t
 import style from './lock-screen-calls.module.css';
 
 const LATER = 'varno.lock-calls-later';
-const LATER_MS = 7 * 24 * 60 * 60_000;
+const LATER_MS = 7 * DAY_MS;
 
 /** Calls cannot ring on this phone, or not show while it is locked. Most people never find out by themselves. */
 export function LockScreenCallsBanner() {

@@ -1,6 +1,7 @@
 import { QueryClientProvider } from '@tanstack/react-query';
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import type { CallAlerts, PhoneCalls } from '#web/foundation/host/phone-calls.ts';
 import { pretendPhone } from '#web/foundation/host/testing.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
@@ -30,7 +31,7 @@ test('a phone that shows no calls says so, and again a week after "Not now"', as
   fireEvent.click(screen.getByLabelText('Not now'));
   show();
   expect(screen.queryByText('Allow')).toBeNull();
-  vi.setSystemTime(Date.now() + 7 * 24 * 60 * 60_000 + 1);
+  vi.setSystemTime(Date.now() + 7 * DAY_MS + 1);
   show();
   expect(screen.getByText('Allow')).toBeDefined();
   vi.useRealTimers();

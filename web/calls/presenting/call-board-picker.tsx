@@ -70,9 +70,9 @@ export function CallBoardPicker({ call, onDone }: { call: Call; onDone: () => vo
           <ul>
             {open.map(({ id, title }) => (
               <li key={id}>
-                <button type="button" dir="auto" disabled={isBusy} onClick={() => presenting.mutate(id)}>
+                <button type="button" disabled={isBusy} onClick={() => presenting.mutate(id)}>
                   <SquareKanban />
-                  <span>{title}</span>
+                  <span dir="auto">{title}</span>
                 </button>
               </li>
             ))}

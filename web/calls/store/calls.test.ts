@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { callStore, PARKED_CALL, parkedOnDevice } from '#web/foundation/call-state.ts';
 import { wipeDevice } from '#web/foundation/device/wipe-device.ts';
 import { calls } from './calls.ts';
@@ -168,7 +169,7 @@ test('a call on hold outlives a reload for four hours, and no sign-out', async (
   await accept('first');
   calls.hold();
   const { at = 0 } = callStore.get().parked ?? {};
-  const [hours, minute] = [4 * 60 * 60_000, 60_000];
+  const [hours, minute] = [4 * HOUR_MS, 60_000];
   expect(parkedOnDevice(at + hours - 1)?.callId).toBe(idOf('first'));
   const text = localStorage.getItem(PARKED_CALL) ?? '';
   expect(parkedOnDevice(at - minute - 1)).toBeNull();

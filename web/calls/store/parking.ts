@@ -1,12 +1,6 @@
 /** A call on hold: at most one, and it outlives a reload of the page. */
 import { wordKey } from '#shared/words.ts';
-import {
-  callStore,
-  NO_CALL,
-  PARKED_CALL,
-  type ParkedCall,
-  parkedOnDevice,
-} from '#web/foundation/call-state.ts';
+import { callStore, NO_CALL, PARKED_CALL, type ParkedCall } from '#web/foundation/call-state.ts';
 import { keepOnDevice } from '#web/foundation/device/device-storage.ts';
 import { holdCall, leaveCall, readOwnCall } from '../queries.ts';
 import { closeMedia } from './ending.ts';
@@ -116,8 +110,3 @@ export const watchParked = lookWhile(
   LOOK_EVERY_MS,
   () => void lookAtParked(),
 );
-
-// Taken back, put on hold or ended in another window of the person.
-addEventListener('storage', ({ key }) => {
-  if (key === PARKED_CALL) change({ parked: parkedOnDevice() });
-});

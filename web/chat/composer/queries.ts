@@ -5,6 +5,7 @@ import type { RunCommand } from '#shared/rules/apps.ts';
 import type { MentionMemory } from '#shared/rules/conversations.ts';
 import { apiRequest, readList } from '#web/foundation/api.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { translateSaid } from '#web/foundation/words.ts';
 
 const MENTION_ACCESS = ['varno', 'chat', 'mention-access'] as const;
 
@@ -37,6 +38,16 @@ export const commandsQuery = queryOptions({
   queryFn: () => readList<ChatCommand>('/chat/commands'),
   staleTime: 60_000,
 });
+
+/** What a command is for, and what to type behind it. An app says that in its own words. */
+export const commandWords = ({
+  app,
+  description,
+  usageHint,
+}: ChatCommand): Pick<ChatCommand, 'description' | 'usageHint'> =>
+  app
+    ? { description, usageHint }
+    : { description: translateSaid(description), usageHint: usageHint && translateSaid(usageHint) };
 
 /** The same client key runs it once, and answers the same. */
 export const runAppCommand = (conversationId: string, command: RunCommand) =>

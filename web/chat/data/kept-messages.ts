@@ -2,7 +2,9 @@
  * The device's copy of messages that have not arrived: their words outlive the page. Signing out wipes it, as colleagues
  * may share a device.
  */
-import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
+
+import { keepOnDevice, keysOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
+import { keptRecord } from '#web/foundation/device/kept-json.ts';
 import type { PendingMessage } from './pending-message.ts';
 
 const PREFIX = 'varno.unsent.message.';
@@ -19,26 +21,11 @@ export const forgetMessage = (clientKey: string): void => keepOnDevice(keyOf(cli
 
 /** What one person's pages left behind, oldest first. */
 export function keptMessages(writerId: string): PendingMessage[] {
-  return keptKeys()
-    .flatMap((key) => parsed(readFromDevice(key)) ?? [])
+  return keysOnDevice()
+    .filter((key) => key.startsWith(PREFIX))
+    .map((key) => keptRecord<PendingMessage>(readFromDevice(key)) as PendingMessage)
     .filter((message) => message.writerId === writerId)
     .toSorted((a, b) => (a.at < b.at ? -1 : 1));
-}
-
-function keptKeys(): string[] {
-  try {
-    return Object.keys(localStorage).filter((key) => key.startsWith(PREFIX));
-  } catch {
-    return [];
-  }
-}
-
-function parsed(text: string | null): PendingMessage | null {
-  try {
-    return JSON.parse(text ?? 'null') as PendingMessage | null;
-  } catch {
-    return null;
-  }
 }
 
 /** Hears when another window no longer needs a message: it has arrived, or was given up. */

@@ -1,4 +1,5 @@
 /** What team chat reads and changes on the server. */
+
 import { queryOptions } from '@tanstack/react-query';
 import type {
   ChatDraft,
@@ -12,6 +13,7 @@ import type {
 } from '#shared/records/chat.ts';
 import type { CreatedTicket } from '#shared/records/ticket-card.ts';
 import type { NewCard } from '#shared/rules/chat.ts';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import type { Priority } from '#shared/vocabulary/tickets.ts';
 import { apiRequest, LONG_PATIENCE_MS, queryString, readList } from '#web/foundation/api.ts';
 import type { GivenAccess, WritingPlace } from './pending-message.ts';
@@ -48,7 +50,7 @@ export const messagesQuery = (conversationId: string, around?: number) =>
     },
     refetchInterval: POLL_MS,
     // Whoever comes back finds the conversation as it was. What is kept of it is short.
-    gcTime: 60 * 60_000,
+    gcTime: HOUR_MS,
     // Messages that did not change stay the same objects: joining the pages takes care of it.
     structuralSharing: false,
   });

@@ -1,6 +1,8 @@
 /** The five emoji that are offered first. */
+
 import { plainEmoji } from '#shared/vocabulary/chat.ts';
 import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
+import { keptRecord } from '#web/foundation/device/kept-json.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { usualReactionsQuery } from './queries.ts';
 
@@ -8,19 +10,12 @@ const USED_KEY = 'varno.reactions.used';
 export const defaultQuickReactions = ['👍', '\u2764\uFE0F', '😂', '🔥', '🙏'];
 
 /** How often the person reacted with each emoji on this device. It may hold anything. */
-function countsOfUse(): Record<string, number> {
-  try {
-    const stored: unknown = JSON.parse(readFromDevice(USED_KEY) ?? '{}');
-    const isTable = typeof stored === 'object' && stored !== null && !Array.isArray(stored);
-    return isTable
-      ? Object.fromEntries(
-          Object.entries(stored).filter((entry): entry is [string, number] => typeof entry[1] === 'number'),
-        )
-      : {};
-  } catch {
-    return {};
-  }
-}
+const countsOfUse = (): Record<string, number> =>
+  Object.fromEntries(
+    Object.entries(keptRecord(readFromDevice(USED_KEY))).filter(
+      (entry): entry is [string, number] => typeof entry[1] === 'number',
+    ),
+  );
 
 export function countReactionUse(emoji: string): void {
   const counts = countsOfUse();

@@ -7,7 +7,7 @@ import { classes } from '#web/foundation/look/classes.ts';
 import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateSaid } from '#web/foundation/words.ts';
 import { scheduledPreviewText } from './preview.ts';
 import style from './scheduled.module.css';
 import { useScheduledActions } from './use-scheduled-actions.ts';
@@ -87,7 +87,9 @@ export function ScheduledRow({ message, hasLink = false }: ScheduledRowProps) {
 function stateText({ status, failReason, sendAt }: ScheduledMessage): string {
   if (status === 'sending') return translate('Sending now…');
   if (status === 'failed') {
-    return translate('Not sent: {reason}', { reason: failReason ?? translate('it could not be sent') });
+    return translate('Not sent: {reason}', {
+      reason: failReason ? translateSaid(failReason) : translate('it could not be sent'),
+    });
   }
   return translate('Scheduled for {when}', { when: dueTime(sendAt) });
 }

@@ -1,4 +1,5 @@
 import { keepOnDevice, PERSONAL, readFromDevice } from '#web/foundation/device/device-storage.ts';
+import { keptList } from '#web/foundation/device/kept-json.ts';
 
 /** How loud a voice note is along its length, from the floor to 1. */
 export type Waveform = { bars: readonly number[]; seconds: number };
@@ -33,15 +34,7 @@ export async function decodeWaveform(bytes: ArrayBuffer): Promise<Waveform | und
 const WAVES = `${PERSONAL}voice-waves`;
 const MOST_WAVES = 200;
 
-type Kept = [fileId: string, wave: Waveform][];
-
-function kept(): Kept {
-  try {
-    return JSON.parse(readFromDevice(WAVES) ?? '[]') as Kept;
-  } catch {
-    return [];
-  }
-}
+const kept = () => keptList(readFromDevice(WAVES)) as [fileId: string, wave: Waveform][];
 
 export const cachedWaveform = (fileId: string): Waveform | undefined =>
   kept().find(([id]) => id === fileId)?.[1];

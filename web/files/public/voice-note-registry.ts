@@ -1,5 +1,7 @@
 /** Ties the voice notes on the page together: one plays at a time, and the next one that nobody has heard follows. */
+
 import { keepOnDevice, PERSONAL, readFromDevice } from '#web/foundation/device/device-storage.ts';
+import { keptTexts } from '#web/foundation/device/kept-json.ts';
 import { createStore, useStore } from '#web/foundation/store.ts';
 import type { VoiceNoteOwner } from './voice-note-owner.ts';
 
@@ -31,15 +33,7 @@ const MOST_HEARD = 2000;
 const notes = new Set<VoiceNote>();
 const nowPlaying = createStore<NowPlaying | null>(null);
 const speed = createStore<number>(SPEEDS[0]);
-const heard = createStore<ReadonlySet<string>>(readHeard());
-
-function readHeard(): ReadonlySet<string> {
-  try {
-    return new Set(JSON.parse(readFromDevice(HEARD) ?? '[]') as string[]);
-  } catch {
-    return new Set();
-  }
-}
+const heard = createStore<ReadonlySet<string>>(new Set(keptTexts(readFromDevice(HEARD))));
 
 export const voiceNoteRegistry = {
   /** Returns what takes it away again. */

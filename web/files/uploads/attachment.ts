@@ -1,4 +1,5 @@
 import type { FileInfo, TempLink } from '#shared/records/files.ts';
+import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
 import { createStore, type Store } from '#web/foundation/store.ts';
 import { UserError } from '#web/foundation/ui/errors.ts';
 import { translate } from '#web/foundation/words.ts';
@@ -110,8 +111,6 @@ export function createAttachment(first: UploadItem, way?: Way): Attachment {
   };
 }
 
-const A_MINUTE = 60_000;
-
 /** Takes over what becomes of an upload, until it has arrived. */
 function follow(key: string, change: (news: Partial<UploadItem>) => void): void {
   let seen: unknown;
@@ -131,7 +130,7 @@ function follow(key: string, change: (news: Partial<UploadItem>) => void): void 
     if (state !== 'ready') return;
     stop();
     // After a lost connection its message hears a little later than this page that all of it is there.
-    setTimeout(() => cancelUpload(key), A_MINUTE);
+    setTimeout(() => cancelUpload(key), MINUTE_MS);
   }
 }
 

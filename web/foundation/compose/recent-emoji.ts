@@ -1,18 +1,13 @@
 /** The emoji that a person used last, kept on the device. Their names are in the catalogue, which loads later. */
+
 import { keepOnDevice, readFromDevice } from '../device/device-storage.ts';
+import { keptTexts } from '../device/kept-json.ts';
 
 const KEY = 'varno.emoji.recent';
 export const RECENT_EMOJI_MOST = 16;
 
 /** Newest first. The device may hold anything; the catalogue knows which of them are emoji. */
-export function storedEmoji(): string[] {
-  try {
-    const stored: unknown = JSON.parse(readFromDevice(KEY) ?? '[]');
-    return Array.isArray(stored) ? stored.filter((emoji) => typeof emoji === 'string') : [];
-  } catch {
-    return [];
-  }
-}
+export const storedEmoji = (): string[] => keptTexts(readFromDevice(KEY));
 
 /** For emoji that went into a text; reactions are remembered by themselves. */
 export function rememberEmoji(emoji: string): void {

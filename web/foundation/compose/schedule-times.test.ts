@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { dateTimeInputValue, dayAtHour, timeWithOffset } from './local-times.ts';
 import { isValidScheduleTime, quickSendTimes } from './schedule-times.ts';
 
@@ -31,7 +32,7 @@ test('each time is named as the person reads it', () => {
 test('a message goes a minute from now at the earliest and in 90 days at the latest', () => {
   const now = new Date('2026-03-25T09:00');
   const isValid = (ms: number) => isValidScheduleTime(new Date(now.getTime() + ms), now);
-  const days90 = 90 * 86_400_000;
+  const days90 = 90 * DAY_MS;
   expect([59_999, 60_000, days90, days90 + 1, Number.NaN].map(isValid)).toEqual([
     false,
     true,

@@ -1,5 +1,7 @@
 /** What the person chose on this device for phone numbers and addresses in texts. */
+
 import { keepOnDevice, readFromDevice } from '../device/device-storage.ts';
+import { keptRecord } from '../device/kept-json.ts';
 import { createStore, useStore } from '../store.ts';
 import type { ContactKind } from './calling-apps.ts';
 
@@ -28,16 +30,10 @@ export function setPreferredApp(kind: ContactKind, app: PreferredApp | null): vo
 }
 
 function storedApp(kind: ContactKind): PreferredApp | null {
-  try {
-    const app = JSON.parse(readFromDevice(`varno.${kind}-default`) ?? 'null') as Partial<
-      Record<'kind' | 'id' | 'name', unknown>
-    > | null;
-    const isOwnApp = app?.kind === 'app' && typeof app.id === 'string' && typeof app.name === 'string';
-    const isStandard = app?.kind === 'whatsapp' || app?.kind === (kind === 'call' ? 'phone' : 'sms');
-    return isOwnApp || isStandard ? (app as PreferredApp) : null;
-  } catch {
-    return null;
-  }
+  const app = keptRecord<Record<'kind' | 'id' | 'name', unknown>>(readFromDevice(`varno.${kind}-default`));
+  const isOwnApp = app.kind === 'app' && typeof app.id === 'string' && typeof app.name === 'string';
+  const isStandard = app.kind === 'whatsapp' || app.kind === (kind === 'call' ? 'phone' : 'sms');
+  return isOwnApp || isStandard ? (app as PreferredApp) : null;
 }
 
 const BUTTONS_KEY = 'varno.contact-buttons';

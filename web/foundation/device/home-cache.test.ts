@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { ChatSidebar } from '#shared/records/chat.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { readHomeCache, wipeHomeCache, writeHomeCache } from './home-cache.ts';
 
-const DAY = 86_400_000;
 const bakery = 'b'.repeat(36);
 const ann = { organizationId: bakery, userId: 'ann' };
 const side: ChatSidebar = { channels: [], direct: [], myWork: { notifications: 2 } };
@@ -10,8 +10,8 @@ const side: ChatSidebar = { channels: [], direct: [], myWork: { notifications: 2
 beforeEach(() => localStorage.clear());
 
 test.each([
-  ['six days later', ann, 6 * DAY, side],
-  ['eight days later', ann, 8 * DAY, undefined],
+  ['six days later', ann, 6 * DAY_MS, side],
+  ['eight days later', ann, 8 * DAY_MS, undefined],
   ['to a colleague on the same device', { ...ann, userId: 'ben' }, 0, undefined],
   ['in another organization', { ...ann, organizationId: 'c'.repeat(36) }, 0, undefined],
 ])('what Ann kept is there %s: %#', (_, reader, now, expected) => {

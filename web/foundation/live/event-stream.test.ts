@@ -7,8 +7,10 @@ class Stream extends EventTarget {
   readyState = 0;
   onopen = () => {};
   onerror = () => {};
-  constructor() {
+  readonly path: string;
+  constructor(path: string) {
     super();
+    this.path = path;
     Stream.all.push(this);
   }
   open() {
@@ -25,7 +27,7 @@ class Stream extends EventTarget {
   }
 }
 
-const last = () => Stream.all.at(-1) ?? new Stream();
+const last = () => Stream.all.at(-1) ?? new Stream('');
 let told: (LiveStatus | 'missed' | 'doubt')[];
 let stop: () => void;
 
@@ -88,6 +90,25 @@ test('a loss shows after five seconds, however many errors it brings, and a shor
   last().fail(false);
   vi.advanceTimersByTime(2000);
   expect(told.at(-1)).toBe('reconnecting');
+});
+
+test('a dead line, which tells nobody, is left for another one that goes on from the same place', () => {
+  last().open();
+  // An older server has no beats, and is quiet for as long as nothing happens.
+  vi.advanceTimersByTime(300_000);
+  expect(Stream.all).toHaveLength(1);
+  last().dispatchEvent(Object.assign(new Event('place'), { lastEventId: 'run.7.ann' }));
+  for (const _ of [1, 2, 3]) {
+    last().dispatchEvent(new Event('beat'));
+    vi.advanceTimersByTime(20_000);
+  }
+  expect(Stream.all).toHaveLength(1);
+  vi.advanceTimersByTime(40_000);
+  expect(Stream.all.map(({ path }) => path)).toEqual(['/api/v1/events', '/api/v1/events?after=run.7.ann']);
+  vi.advanceTimersByTime(5000);
+  expect(told).toEqual(['live', 'reconnecting']);
+  last().open();
+  expect(told.slice(2)).toEqual(['live']);
 });
 
 test('a closed stream stays closed', () => {

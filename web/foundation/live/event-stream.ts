@@ -1,6 +1,7 @@
 /* oxlint-disable unicorn/prefer-add-event-listener -- streams of the phone app know these two callbacks only */
 /** Keeps one stream of live events open. */
 import { nativeHost } from '../host.ts';
+import { noticeSilence } from './notice-silence.ts';
 
 /** `reconnecting` only once a loss has lasted for a while: most are over before anyone notices. */
 export type LiveStatus = 'connecting' | 'live' | 'reconnecting';
@@ -28,7 +29,7 @@ const PATH = '/api/v1/events';
 const reconnectingNoticeDelayMs = 5000;
 const delayBeforeTry = (number: number) => Math.min(30_000, 3000 * 2 ** number);
 
-/** `place`: where to go on from. Returns what closes the stream. */
+/** `place`: how far the page has heard, where the stream goes on. Returns what closes it. */
 export function keepStreamOpen(owner: StreamOwner, place = ''): () => void {
   if (!nativeHost && typeof EventSource === 'undefined') return () => {};
   let tries = 0;
@@ -36,10 +37,30 @@ export function keepStreamOpen(owner: StreamOwner, place = ''): () => void {
   let notice: ReturnType<typeof setTimeout> | undefined;
   let nextTry: ReturnType<typeof setTimeout> | undefined;
 
+  const noticeLoss = () => {
+    notice ??= setTimeout(() => {
+      notice = undefined;
+      owner.onStatus('reconnecting');
+    }, reconnectingNoticeDelayMs);
+  };
+  const hearPlace = (id?: string) => {
+    if (!id) return;
+    place = id;
+    owner.onPlace(id);
+  };
+
   const open = (isAnew: boolean) => {
     const path = place && !isAnew ? `${PATH}?after=${encodeURIComponent(place)}` : PATH;
     const stream = nativeHost ? nativeHost.openStream(path) : new EventSource(path);
-    close = () => stream.close();
+    const stopWatching = noticeSilence(stream, () => {
+      stream.close();
+      noticeLoss();
+      open(false);
+    });
+    close = () => {
+      stopWatching();
+      stream.close();
+    };
     let hasMissed = isAnew;
     stream.onopen = () => {
       clearTimeout(notice);
@@ -52,12 +73,9 @@ export function keepStreamOpen(owner: StreamOwner, place = ''): () => void {
       hasMissed = false;
     };
     stream.onerror = () => {
-      notice ??= setTimeout(() => {
-        notice = undefined;
-        owner.onStatus('reconnecting');
-      }, reconnectingNoticeDelayMs);
+      noticeLoss();
       if (!('readyState' in stream) || stream.readyState !== EventSource.CLOSED) return;
-      stream.close();
+      close();
       clearTimeout(nextTry);
       nextTry = setTimeout(() => open(true), delayBeforeTry(tries));
       tries += 1;
@@ -69,9 +87,9 @@ export function keepStreamOpen(owner: StreamOwner, place = ''): () => void {
     });
     stream.addEventListener('varno', ({ data, lastEventId }: Heard) => {
       owner.onEvent(data);
-      if (lastEventId) owner.onPlace(lastEventId);
+      hearPlace(lastEventId);
     });
-    stream.addEventListener('place', ({ lastEventId }: Heard) => lastEventId && owner.onPlace(lastEventId));
+    stream.addEventListener('place', ({ lastEventId }: Heard) => hearPlace(lastEventId));
   };
 
   open(false);

@@ -89,3 +89,28 @@ test('a steady flow of events keeps the screen moving, and one slow query holds 
   expect(counts.data()).toBeGreaterThan(start + 4000);
   expect(unnamed.fetch).toHaveBeenCalledOnce();
 });
+
+test.each(['on the screen', 'read ahead'])(
+  'news that comes while the first answer is on its way is in neither: what is %s is read again',
+  async (place) => {
+    let status = 'open';
+    const options = {
+      queryKey: ['varno', 'ticket'] as const,
+      // The answer leaves the server at once and takes a second to arrive.
+      queryFn: () => new Promise<string>((resolve) => setTimeout(resolve, 1000, status)),
+      staleTime: 10_000,
+      meta: { staleOn: { ticket: true } } as const,
+    };
+    const observer = new QueryObserver(appQueryCache, options);
+    if (place === 'on the screen') observer.subscribe(() => {});
+    else void appQueryCache.prefetchQuery(options);
+    await vi.advanceTimersByTimeAsync(100);
+    status = 'done';
+    createRefresher().after({ type: 'ticket', ticketId: 't1' });
+    await vi.advanceTimersByTimeAsync(1500);
+    // It opens now.
+    if (place === 'read ahead') observer.subscribe(() => {});
+    await vi.advanceTimersByTimeAsync(1500);
+    expect(observer.getCurrentResult().data).toBe('done');
+  },
+);

@@ -43,20 +43,29 @@ function refreshInRounds(gatherMs: number): (isStale: IsStale) => void {
     await pause(gatherMs);
     const now = rules;
     rules = [];
-    const answers = appQueryCache.invalidateQueries({
-      predicate: (query) => now.some((isStale) => isStale(query)),
-    });
+    const isNowStale: IsStale = (query) => now.some((isStale) => isStale(query));
+    for (const query of appQueryCache.getQueryCache().findAll({ predicate: isNowStale })) {
+      // What is on its way may have left the server before the news.
+      if (isKeptUnderway(query))
+        void query.promise?.then(() => add((other) => other === query)).catch(() => {});
+    }
+    const answers = appQueryCache.invalidateQueries({ predicate: isNowStale });
     await Promise.race([answers, pause(LONGEST_ROUND_MS)]);
     if (rules.length > 0) void runRound();
     else isBusy = false;
   };
 
-  return (isStale) => {
+  const add = (isStale: IsStale) => {
     rules.push(isStale);
     if (isBusy) return;
     isBusy = true;
     void runRound();
   };
+  return add;
 }
+
+/** The cache asks anew only for what is on the screen and has shown something before; all else it waits for. */
+const isKeptUnderway = (query: Query): boolean =>
+  query.state.fetchStatus !== 'idle' && !(query.isActive() && query.state.data !== undefined);
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));

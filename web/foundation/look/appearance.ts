@@ -1,4 +1,5 @@
 /** The look in use: one record for the whole page, kept on the device and saved to the person's account. */
+
 import {
   type AppearancePrefs,
   DENSITIES,
@@ -9,6 +10,7 @@ import {
 } from '#shared/vocabulary/appearance.ts';
 import { apiRequest } from '../api.ts';
 import { keepOnDevice, readFromDevice } from '../device/device-storage.ts';
+import { keptRecord } from '../device/kept-json.ts';
 import { createStore, useStore } from '../store.ts';
 
 const STORAGE_KEY = 'halvo.appearance';
@@ -64,7 +66,10 @@ export function startAppearance(): void {
 
 /** The look kept on this device; what is missing or unknown in it is as on the first day. */
 export function storedLook(): AppearancePrefs {
-  const stored = readStorage();
+  const stored = {
+    theme: readFromDevice(OLD_THEME_KEY),
+    ...keptRecord<Record<keyof AppearancePrefs, unknown>>(readFromDevice(STORAGE_KEY)),
+  };
   const known = <Value>(values: readonly Value[], value: unknown, otherwise: Value) =>
     values.find((one) => one === value) ?? otherwise;
   return {
@@ -74,17 +79,6 @@ export function storedLook(): AppearancePrefs {
     density: known(DENSITIES, stored.density, FIRST_LOOK.density),
     motion: known(MOTIONS, stored.motion, FIRST_LOOK.motion),
   };
-}
-
-function readStorage(): Partial<Record<keyof AppearancePrefs, unknown>> {
-  try {
-    return {
-      theme: readFromDevice(OLD_THEME_KEY),
-      ...JSON.parse(readFromDevice(STORAGE_KEY) ?? '{}'),
-    };
-  } catch {
-    return {};
-  }
 }
 
 /** Of the page that holds the app in a frame. */

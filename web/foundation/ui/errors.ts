@@ -9,8 +9,6 @@ export class UserError extends Error {
 
 /** What to tell the person about a failure. */
 export function errorText(error: unknown): string {
-  if (error instanceof UserError) return error.message;
-  return asEnglish(
-    error instanceof ApiError ? error.message : inEnglish('Something went wrong. Please try again.'),
-  );
+  if (error instanceof UserError || error instanceof ApiError) return error.message;
+  return asEnglish(inEnglish('Something went wrong. Please try again.'));
 }

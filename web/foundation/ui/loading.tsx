@@ -3,6 +3,7 @@ import { inEnglish } from '#shared/words.ts';
 import text from '../look/text.module.css';
 import { translate } from '../words.ts';
 import style from './loading.module.css';
+import { OverEverything, showOverEverything } from './over-everything.tsx';
 
 export function Spinner() {
   return <span className={style.spinner} aria-hidden="true" />;
@@ -17,6 +18,31 @@ export function Loading({ label = inEnglish('Loading…') }: { label?: string })
   );
 }
 
+/** What is quicker than this shows no placeholder, which would only flicker. */
+const PATIENCE = 300;
+
+function useIsSlow(patience: number): boolean {
+  const [isSlow, setSlow] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setSlow(true), patience);
+    return () => clearTimeout(timer);
+  }, [patience]);
+  return isSlow;
+}
+
+/** While a dialog that somebody asked for is on its way over a slow line. */
+export function SlowOpening() {
+  return (
+    useIsSlow(2 * PATIENCE) && (
+      <OverEverything>
+        <div ref={showOverEverything} popover="manual" className={style.opening}>
+          <Loading label={translate('Loading…')} />
+        </div>
+      </OverEverything>
+    )
+  );
+}
+
 function followConnection(tell: () => void): () => void {
   addEventListener('online', tell);
   addEventListener('offline', tell);
@@ -26,17 +52,10 @@ function followConnection(tell: () => void): () => void {
   };
 }
 
-/** What is quicker than this shows no placeholder, which would only flicker. */
-const PATIENCE = 300;
-
 /** The placeholder of lists and of screens that load on demand. */
 export function SkeletonRows({ rows = 5, label }: { rows?: number; label?: string }) {
-  const [shown, setShown] = useState(false);
+  const shown = useIsSlow(PATIENCE);
   const isOnline = useSyncExternalStore(followConnection, () => navigator.onLine);
-  useEffect(() => {
-    const timer = setTimeout(() => setShown(true), PATIENCE);
-    return () => clearTimeout(timer);
-  }, []);
   return (
     <div role="status">
       <span className={text.hidden}>{label ?? translate('Loading…')}</span>

@@ -2,6 +2,7 @@ import { Component, type ErrorInfo, type ReactNode } from 'react';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { EmptyState } from '#web/foundation/ui/empty-state.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { MissingPart } from '../on-demand.tsx';
 
 type Props = {
   /** A failed screen is tried anew when this changes; without it, when the person moves in the browser's history. */
@@ -38,8 +39,9 @@ export class ScreenErrorBoundary extends Component<Props, State> {
   tryAgain = (): void => this.setState({ failed: false });
 
   override render(): ReactNode {
-    const { children, instead = <ScreenFailed /> } = this.props;
-    return this.state.failed ? instead : children;
+    const { children, instead } = this.props;
+    const missing = { instead: instead ?? <ScreenFailed />, isAwaited: instead === undefined };
+    return this.state.failed ? missing.instead : <MissingPart value={missing}>{children}</MissingPart>;
   }
 }
 

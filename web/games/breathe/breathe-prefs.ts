@@ -1,5 +1,7 @@
 /** What somebody chose the last time. The device keeps it. */
+
 import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
+import { keptRecord } from '#web/foundation/device/kept-json.ts';
 import {
   type BreathingLength,
   type BreathingPace,
@@ -16,20 +18,12 @@ export type BreathePrefs = { pace: BreathingPace; mins: BreathingLength; scene: 
 
 /** Whatever else is kept there, what can be read of it counts. */
 export function loadBreathePrefs(): BreathePrefs {
-  const kept = parsed(readFromDevice(PREFS));
+  const kept = keptRecord<Record<keyof BreathePrefs, unknown>>(readFromDevice(PREFS));
   return {
     pace: isNameIn(breathingPaces, kept.pace) ? kept.pace : 'calm',
     mins: breathingLengths.find((mins) => mins === kept.mins) ?? 5,
     scene: isNameIn(breathingScenes, kept.scene) ? kept.scene : 'ocean',
   };
-}
-
-function parsed(text: string | null): { readonly [Name in keyof BreathePrefs]?: unknown } {
-  try {
-    return (JSON.parse(text ?? '{}') as object | null) ?? {};
-  } catch {
-    return {};
-  }
 }
 
 const isNameIn = <Names extends object>(names: Names, name: unknown): name is keyof Names =>

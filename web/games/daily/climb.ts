@@ -1,5 +1,7 @@
 /** A ladder that somebody climbs: the device keeps its steps, with the day whose ladder it is. */
+
 import type { DailyLadder } from '#shared/records/recess.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 
 export type Climb = Pick<DailyLadder, 'day' | 'from' | 'to' | 'par'> & {
   steps: readonly string[];
@@ -10,8 +12,6 @@ export type Climb = Pick<DailyLadder, 'day' | 'from' | 'to' | 'par'> & {
 };
 
 export const notBegun: Climb = { day: '', from: '', to: '', par: 0, steps: [], gap: null, typed: '' };
-
-const DAY_MS = 24 * 60 * 60_000;
 
 /**
  * What the page shows: the steps of today's ladder, or those of yesterday's, which still counts for whoever climbs across

@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateSaid } from '#web/foundation/words.ts';
 import { ConnectToVavado } from './entry/connect-to-vavado.tsx';
 import { repMeQuery } from './staff/queries.ts';
 import { storedSupportVisit, type VisitScope } from './visit-scope.ts';
@@ -23,7 +23,7 @@ export function SupportConsolePage() {
         <PageHead title={translate('Support')} />
         <Notice kind="info">
           {me
-            ? me.message || translate('Support visits are for Halvo Support staff.')
+            ? translateSaid(me.message) || translate('Support visits are for Halvo Support staff.')
             : translate('Support visits are not open for this vavado.')}
         </Notice>
       </>

@@ -1,17 +1,12 @@
 /** Which tutorials the person has begun to watch on this device. */
+
 import { frameStorage } from '#web/foundation/device/frame-storage.ts';
+import { keptTexts } from '#web/foundation/device/kept-json.ts';
 
 const KEY = 'halvovarno-tutorials:watched';
 
 export const watchedVideos = {
-  ids(): ReadonlySet<string> {
-    try {
-      const stored: unknown = JSON.parse(frameStorage.get(KEY) ?? '[]');
-      return new Set(Array.isArray(stored) ? stored.filter((id) => typeof id === 'string') : []);
-    } catch {
-      return new Set();
-    }
-  },
+  ids: (): ReadonlySet<string> => new Set(keptTexts(frameStorage.get(KEY))),
   has: (id: string): boolean => watchedVideos.ids().has(id),
   /** Answers whether it is new. */
   mark(id: string): boolean {

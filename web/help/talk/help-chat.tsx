@@ -8,7 +8,7 @@ import text from '#web/foundation/look/text.module.css';
 import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { Loading } from '#web/foundation/ui/loading.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateSaid } from '#web/foundation/words.ts';
 import { ChatBox } from '#web/visitors/public/chat-box.tsx';
 import { ChatBubble, ChatLog } from '#web/visitors/public/chat-log.tsx';
 import { ArticleSheet } from '../material/article-sheet.tsx';
@@ -120,6 +120,7 @@ function Log({
   const { screen, turns, pending, retrying, info } = state;
   const { log, onPicture } = useLogPlace(state, messages.length + (chat.sending ? 1 : 0));
   const isTalk = screen === 'ai' || screen === 'person' || screen === 'ended';
+  const isStarter = (question: string) => info?.starters.some(({ title }) => title === question);
   return (
     <div ref={log} className={style.place} hidden={isHidden} onLoadCapture={onPicture}>
       <ChatLog aria-label={translate('Messages')} className={style.log}>
@@ -142,7 +143,7 @@ function Log({
             {info?.starters.map(({ title, shotId }) => (
               <li key={shotId}>
                 <Button variant="secondary" size="sm" onClick={() => chat.ask(title)}>
-                  {title}
+                  {translateSaid(title)}
                 </Button>
               </li>
             ))}
@@ -152,7 +153,7 @@ function Log({
           turns.map((turn) =>
             turn.role === 'person' ? (
               <ChatBubble key={turn.id} own>
-                <Words text={turn.text} />
+                <Words text={isStarter(turn.text) ? translateSaid(turn.text) : turn.text} />
               </ChatBubble>
             ) : (
               <AssistantTurn key={turn.id} {...{ turn, chat, name }} onArticle={onArticle} />

@@ -1,4 +1,5 @@
 import type { MeetingListRow } from '#shared/records/meetings.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 
 const endOf = ({ meeting: { endedAt, createdAt } }: MeetingListRow) => Date.parse(endedAt ?? createdAt);
 
@@ -11,14 +12,12 @@ export function meetingRows(all: readonly MeetingListRow[]) {
   return { rows: [...waiting, ...others], waiting };
 }
 
-const A_DAY = 24 * 60 * 60_000;
-
 /** In a room: it goes on, or was left in the middle. */
 export const isOpen = ({ meeting }: MeetingListRow): boolean =>
   meeting.source === 'in_person' &&
   meeting.state !== 'ended' &&
   meeting.announcement.announcedAt !== null &&
-  Date.now() - Date.parse(meeting.createdAt) < A_DAY;
+  Date.now() - Date.parse(meeting.createdAt) < DAY_MS;
 
 const AWAY_MS = 60_000;
 

@@ -8,6 +8,7 @@ const made = vi.hoisted(() => ({
   hear: (() => {}) as (identity: string, samples: Int16Array) => void,
   heard: [] as string[],
   asked: [] as string[],
+  isAway: false,
   state: 'live' as ListeningBeat['state'],
 }));
 
@@ -26,10 +27,12 @@ vi.mock('./sound/sending.ts', () => ({
     finished: async () => {},
   }),
 }));
-vi.mock('./queries.ts', () => {
+vi.mock('./queries.ts', async () => {
+  const { ApiError } = await import('#web/foundation/api.ts');
   const answers = <Answer>(what: string, answer: () => Answer) =>
     vi.fn(async () => {
       made.asked.push(what);
+      if (made.isAway) throw new ApiError(0, 'network', 'Nobody answers.');
       return answer();
     });
   const begun = { nextSeq: 0, notice: 'call', announced: false, state: 'live', beatMs: 15_000 };
@@ -69,7 +72,7 @@ const hears = (who: string) => {
 
 beforeEach(() => {
   vi.useFakeTimers();
-  Object.assign(made, { sayAloud: async () => {}, heard: [], asked: [], state: 'live' });
+  Object.assign(made, { sayAloud: async () => {}, heard: [], asked: [], isAway: false, state: 'live' });
   [here, statuses] = [room, []];
 });
 afterEach(() => {
@@ -91,6 +94,27 @@ test('"Pause" counts, also while it is still being said aloud that it listens', 
   expect(made.asked.slice(0, 3)).toEqual(['listen', 'announced', 'pause']);
   await pass(60_000);
   expect([hears('ann'), listener.status()]).toEqual([false, 'paused']);
+});
+
+test('what was said before "Pause" counts, and a pause holds without the server and without the page', async () => {
+  begin();
+  await pass();
+  made.hear('ann', new Int16Array(16_000).fill(3000));
+  made.isAway = true;
+  const pausing = listener.pause();
+  await pass(60_000);
+  await pausing;
+  expect([made.heard, hears('ben')]).toEqual([['ann'], false]);
+  // Its page is loaded anew.
+  begin();
+  made.isAway = false;
+  made.asked = [];
+  await pass(30_000);
+  expect([made.asked.slice(0, 2), hears('cat'), listener.status()]).toEqual([
+    ['pause', 'listen'],
+    false,
+    'paused',
+  ]);
 });
 
 test('after "Remove" nothing is heard, unless that fails and the server says that it is still there', async () => {

@@ -10,6 +10,7 @@ import { ApiError, wasRefused } from '#web/foundation/api.ts';
 import { askAgain } from '#web/foundation/ask-again.ts';
 import { holdMeeting } from '../recorder/hold-meeting.ts';
 import { type ListenRoom, playAnnouncementInRoom } from './announcement.ts';
+import { type KeptPause, keepPause, keptPause } from './kept-pause.ts';
 import { listenApi } from './queries.ts';
 import { createListenCapture } from './sound/capture.ts';
 import { createSpeechSegmenter, type SpeechSegment } from './sound/segmenter.ts';
@@ -52,14 +53,19 @@ export function createSibboListener({ path, meetingId, room, onStatus }: Options
   let [isHearing, isLeaving, isOver] = [false, false, false];
   /** Counts what is pressed here: what the server answered before that counts no more. */
   let presses = 0;
-  /** Since when it is paused here, until the server knows. */
-  let untoldPause: number | null = null;
+  /** It is paused here, and the server does not know yet. */
+  let untoldPause = keptPause(meetingId);
   let looking: ReturnType<typeof setInterval> | undefined;
   let beating: ReturnType<typeof setTimeout> | undefined;
   let asking = Promise.resolve();
   /** When something of each speaker was last heard. */
   const heardAt = new Map<string, number>();
   const names = new Map<string, string>();
+
+  const setUntoldPause = (pause: KeptPause | null) => {
+    untoldPause = pause;
+    keepPause(meetingId, pause);
+  };
 
   const setStatus = (next: ListenerStatus) => {
     if (next === status || (isOver && next !== 'stopped' && next !== 'failed')) return;
@@ -105,17 +111,17 @@ export function createSibboListener({ path, meetingId, room, onStatus }: Options
   }
 
   function hear(): void {
-    if (isHearing || isLeaving || isOver || !begun || untoldPause !== null) return;
+    if (isHearing || isLeaving || isOver || !begun || untoldPause) return;
     isHearing = true;
     setStatus('listening');
     void lookAround();
     looking = setInterval(() => void lookAround(), LOOKS_EACH_MS);
   }
 
-  /** `keepsWords`: what somebody is just saying still counts. */
-  function stopHearing(keepsWords: boolean): void {
+  /** What somebody was saying until then still counts. */
+  function stopHearing(secondsAgo = 0): void {
     clearInterval(looking);
-    if (keepsWords) segmenter.flush();
+    segmenter.flush(undefined, secondsAgo * 1000);
     isHearing = false;
     segmenter.drop();
     capture.stop();
@@ -159,6 +165,8 @@ export function createSibboListener({ path, meetingId, room, onStatus }: Options
     begun = null;
     try {
       await roomOnceThere();
+      // Before the server hears that somebody listens again.
+      if (untoldPause) await insist(tellPause);
       const answer = await insist(() => listenApi.listen(path));
       if (isOver) return;
       [session, begunAt, nextSeq] = [answer.session, Date.now(), answer.nextSeq];
@@ -174,7 +182,7 @@ export function createSibboListener({ path, meetingId, room, onStatus }: Options
       if (answer.state === 'live') hear();
       if (!isHearing) setStatus('paused');
       // "Pause" was pressed while it was said aloud.
-      if (untoldPause === null) beatIn(answer.beatMs);
+      if (!untoldPause) beatIn(answer.beatMs);
       else look();
     } catch {
       if (isOver) return;
@@ -199,11 +207,11 @@ export function createSibboListener({ path, meetingId, room, onStatus }: Options
     const before = presses;
     try {
       await tellPause();
-      const { state } = await listenApi.beat(path, { session, quiet: !isHearing });
+      const answer = await listenApi.beat(path, { session, quiet: !isHearing });
       if (isOver) return;
       queue.hurry();
       beatIn(beatMs);
-      if (before === presses && status !== 'announcing') follow(state);
+      if (before === presses && status !== 'announcing') follow(answer);
     } catch (error) {
       // A proxy in between cannot speak for the server.
       if (error instanceof ApiError && error.code !== 'internal' && IS_OVER.includes(error.status)) stop();
@@ -215,16 +223,16 @@ export function createSibboListener({ path, meetingId, room, onStatus }: Options
     }
   }
 
-  function follow(state: ListeningBeat['state']): void {
+  function follow({ state, ago }: ListeningBeat): void {
     if (state === 'stop') stop();
     else if (state === 'live') hear();
     else if (state === 'again') {
-      stopHearing(true);
+      stopHearing();
       clearTimeout(beating);
       void begin();
     } else {
       const wasHearing = isHearing;
-      if (wasHearing) stopHearing(state === 'elsewhere');
+      if (wasHearing) stopHearing(ago);
       // There it goes on, so nobody may read here that nothing is heard.
       setStatus(state === 'elsewhere' ? 'starting' : 'paused');
       // Everybody reads that nothing is heard once the server knows.
@@ -233,17 +241,27 @@ export function createSibboListener({ path, meetingId, room, onStatus }: Options
   }
 
   async function tellPause(): Promise<CallSibboState | undefined> {
-    const at = untoldPause;
-    if (at === null || !begun) return undefined;
-    const answer = await listenApi.pause(path, at, begun.session);
-    if (untoldPause === at) untoldPause = null;
-    return answer;
+    const pause = untoldPause;
+    const from = begun?.session ?? pause?.session;
+    if (!pause || !from) return undefined;
+    const forget = () => {
+      if (untoldPause === pause) setUntoldPause(null);
+    };
+    try {
+      const answer = await listenApi.pause(path, pause.at, from);
+      forget();
+      return answer;
+    } catch (error) {
+      // There is nothing to pause any more. Otherwise it is told again.
+      if (wasRefused(error)) forget();
+      throw error;
+    }
   }
 
   function end(): void {
+    if (isHearing) stopHearing();
     isOver = true;
     clearTimeout(beating);
-    stopHearing(false);
     void letGoOnceSent();
   }
 
@@ -255,7 +273,6 @@ export function createSibboListener({ path, meetingId, room, onStatus }: Options
   /** What was said until now is still sent. */
   function stop(): void {
     if (isOver) return;
-    if (isHearing) stopHearing(true);
     end();
     if (session) listenApi.beat(path, { session, over: true }).catch(() => {});
     setStatus('stopped');
@@ -265,19 +282,18 @@ export function createSibboListener({ path, meetingId, room, onStatus }: Options
 
   return {
     /**
-     * The host presses "Pause". It hears nothing from this moment, also where the server cannot be told yet. Fails where that says no, and
-     * then goes on.
+     * The host presses "Pause". It hears nothing from this moment, also where the server cannot be told yet, and what was said before that
+     * counts. Fails where the server says no, and then goes on.
      */
     pause: async (): Promise<CallSibboState | undefined> => {
       presses += 1;
-      stopHearing(false);
-      untoldPause = Date.now();
+      stopHearing();
+      setUntoldPause({ at: Date.now(), session: begun?.session });
       setStatus('paused');
       try {
         return await askAgain(tellPause);
       } catch (error) {
         if (!wasRefused(error)) return undefined;
-        untoldPause = null;
         look();
         throw error;
       } finally {
@@ -298,7 +314,7 @@ export function createSibboListener({ path, meetingId, room, onStatus }: Options
     hush: async (): Promise<void> => {
       presses += 1;
       isLeaving = true;
-      stopHearing(true);
+      stopHearing();
       await queue.drained();
     },
     /** It could not be removed: it hears again as soon as the server says that it is still there. */

@@ -1,8 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { readServerClock } from '#web/foundation/server-clock.ts';
 import { createBrowserMeetingRecorder } from './browser-recorder.ts';
 import { isDeviceFull, keepSound, keptPieces, soundOf } from './kept-sound.ts';
 import { disk } from './testing.ts';
 
+vi.mock('#web/foundation/server-clock.ts', async (original) => ({
+  ...(await original<object>()),
+  readServerClock: vi.fn(async () => null),
+}));
 vi.mock('idb', async () => (await import('./testing.ts')).madeUpDatabase);
 
 /** The browser's recorder, which hands over a second when the test says so. */
@@ -67,7 +72,29 @@ test('after a closed lid nothing is recorded until somebody resumes, and what ca
   expect((await recorder.pending()).map(({ seconds }) => seconds)).toEqual([3]);
 });
 
+test('a clock that is set pauses nothing, and a device that slept is not taken for one', async () => {
+  const clock = vi.mocked(readServerClock);
+  const serverTime = (hasSlept: boolean) => async () => performance.now() + (hasSlept ? 3_600_000 : 0);
+  clock.mockImplementation(serverTime(false));
+  const { recorder, lost, second } = await record();
+  vi.setSystemTime(Date.now() + 3_600_000);
+  await second();
+  await second();
+  await vi.advanceTimersByTimeAsync(A_SECOND);
+  vi.setSystemTime(Date.now() - 3_600_000);
+  await second();
+  expect(lost).toEqual([]);
+  clock.mockImplementation(serverTime(true));
+  vi.setSystemTime(Date.now() + 3_600_000);
+  await second();
+  await vi.advanceTimersByTimeAsync(A_SECOND);
+  expect(lost).toHaveLength(1);
+  const [piece] = await recorder.pending();
+  expect(piece && Math.round(piece.seconds)).toBe(7);
+});
+
 test('a page that was only busy for a while gets its seconds late, and keeps them', async () => {
+  const before = Machine.all.length;
   const { recorder, lost, second } = await record();
   await vi.advanceTimersByTimeAsync(6 * A_SECOND);
   Machine.all.at(-1)?.give(6);
@@ -76,7 +103,7 @@ test('a page that was only busy for a while gets its seconds late, and keeps the
   await second();
   await vi.advanceTimersByTimeAsync(0);
   await recorder.stop();
-  expect([lost, Machine.all.length]).toEqual([[], 3]);
+  expect([lost, Machine.all.length - before]).toEqual([[], 2]);
   const [piece] = await keptPieces('m');
   expect(piece && (await soundOf(piece)).size).toBe('a second'.length * 10);
 });

@@ -2,6 +2,7 @@
  * Records in the page. Each piece is a recording of its own, of which the browser hands over each second, so that no more than one
  * is lost whatever happens to the page.
  */
+import { clockAhead, watchSleep } from './clock-watch.ts';
 import { forgetSound, type KeptPiece, keepSound, keptPieces, soundOf } from './kept-sound.ts';
 import { type MeetingRecorder, PIECE_SECONDS } from './meeting-recorder.ts';
 import { recordingDevice, storeNextPieceSeq } from './numbers.ts';
@@ -23,6 +24,11 @@ const MOST_MISSING_S = 3;
 /** A page that was only busy gets all of them at once. */
 const BURST_MS = 600;
 
+const wait = (ms: number) =>
+  new Promise<void>((resolve) => {
+    setTimeout(resolve, ms);
+  });
+
 type Running = { machine: MediaRecorder; piece: KeptPiece; stopped: Promise<void> };
 
 export function createBrowserMeetingRecorder(meetingId: string): MeetingRecorder {
@@ -33,6 +39,7 @@ export function createBrowserMeetingRecorder(meetingId: string): MeetingRecorder
   /** Counts what was pressed: a microphone that opens late may not be wanted any more. */
   let presses = 0;
   let current: Running | null = null;
+  let hasSlept = async () => true;
   const running = new Set<Running>();
   const pieceListeners = new Set<() => void>();
   const interruptionListeners = new Set<(lastSoundAt: number) => void>();
@@ -47,6 +54,7 @@ export function createBrowserMeetingRecorder(meetingId: string): MeetingRecorder
       return false;
     }
     microphone = opened;
+    hasSlept = watchSleep();
     for (const track of opened.getAudioTracks()) {
       track.addEventListener('ended', () => {
         if (!isPaused && !isStopped && microphone === opened) interrupt(current?.piece.to ?? Date.now());
@@ -67,16 +75,25 @@ export function createBrowserMeetingRecorder(meetingId: string): MeetingRecorder
     nextSeq += 1;
     storeNextPieceSeq(meetingId, seq);
     const piece: KeptPiece = { meetingId, seq, from, to: from, type: '', device };
-    const stopped = new Promise<void>((resolve) => {
-      machine.addEventListener('stop', () => resolve(), { once: true });
-    });
+    const { promise: stopped, resolve: tellStopped } = Promise.withResolvers<void>();
     const one: Running = { machine, piece, stopped };
     let count = 0;
-    let late: Blob[] = [];
-    let timer: ReturnType<typeof setTimeout> | undefined;
+    let [begun, ahead] = [from, clockAhead()];
+    const late: Blob[] = [];
+    let deciding: Promise<void> | undefined;
     let isOver = false;
 
+    const jump = () => clockAhead() - ahead;
+    /** Somebody has set it: the times of this piece go with it. */
+    const followClock = () => {
+      const by = jump();
+      begun += by;
+      piece.from += by;
+      piece.to += by;
+      ahead += by;
+    };
     const keep = (sound: Blob) => {
+      if (jump() < -A_SECOND) followClock();
       piece.to = Date.now();
       piece.type ||= bareMimeType(machine.mimeType || type || 'audio/webm');
       keepSound({ ...piece }, count, sound);
@@ -84,13 +101,13 @@ export function createBrowserMeetingRecorder(meetingId: string): MeetingRecorder
       if (count >= PIECE_SECONDS && current === one) startPiece(() => machine.stop());
     };
     /** Either the page was busy, or the device slept: then nothing since the last sound was meant to be recorded. */
-    const decide = () => {
-      clearTimeout(timer);
-      timer = undefined;
-      const waited = late;
-      late = [];
-      const missing = (Date.now() - from) / A_SECOND - count - waited.length;
-      if (missing > MOST_MISSING_S) {
+    const missing = () => (Date.now() - begun) / A_SECOND - count - late.length;
+    const decide = async () => {
+      const isJump = missing() > MOST_MISSING_S && missing() - jump() / A_SECOND <= MOST_MISSING_S;
+      if (isJump && !(await hasSlept())) followClock();
+      deciding = undefined;
+      const waited = late.splice(0);
+      if (missing() - waited.length > MOST_MISSING_S) {
         isOver = true;
         interrupt(piece.to);
       } else for (const sound of waited) keep(sound);
@@ -98,21 +115,22 @@ export function createBrowserMeetingRecorder(meetingId: string): MeetingRecorder
     machine.addEventListener('dataavailable', ({ data }) => {
       if (data.size === 0 || isOver) return;
       const isLate = Date.now() - piece.to > LATE_MS;
-      if (!isLate && !timer) keep(data);
+      if (!isLate && !deciding) keep(data);
       else {
         late.push(data);
-        timer ??= setTimeout(decide, BURST_MS);
+        deciding ??= wait(BURST_MS).then(decide);
       }
     });
-    machine.addEventListener('stop', () => {
-      if (timer) decide();
+    const finish = () => {
       running.delete(one);
       // The next one has begun meanwhile. What both have counts once.
       if (current && current !== one) current.piece.from = Math.max(current.piece.from, piece.to);
       if (count > 0) for (const tell of pieceListeners) tell();
       // Nobody here has stopped it: the browser gave up.
       if (current === one) interrupt(piece.to);
-    });
+      tellStopped();
+    };
+    machine.addEventListener('stop', () => void (deciding ? deciding.then(finish) : finish()));
     if (then) machine.addEventListener('start', then, { once: true });
     // Where this fails, the piece before goes on.
     machine.start(A_SECOND);

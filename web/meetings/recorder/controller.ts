@@ -98,8 +98,8 @@ async function goOnWith(
     paused: !recording || paused,
     pausedBy: recording ? (paused ? 'device' : null) : 'restart',
   });
-  // Nothing has been recorded since the page was gone.
-  if (!recording && meeting.state === 'live') {
+  // Nothing has been recorded since the page was gone, or since a pause of which the server has not heard.
+  if ((!recording || paused) && meeting.state === 'live') {
     const recorded = await recordedHere(meeting.id);
     tellOfPause(meeting.id, recorded?.soundAt ?? Date.now());
   }

@@ -3,6 +3,7 @@
  * the browser. Where there is no room, seconds wait in the page's memory until there is some.
  */
 import { type DBSchema, type IDBPDatabase, openDB } from 'idb';
+import { atMost } from '#shared/at-most.ts';
 import { RECORDINGS } from '#web/foundation/device/wipe-device.ts';
 import { createStore } from '#web/foundation/store.ts';
 
@@ -72,12 +73,7 @@ function database(): Promise<IDBPDatabase<Recordings>> {
 }
 
 /** One after the other: what is forgotten does not come back with a write that began before. */
-let last: Promise<unknown> = Promise.resolve();
-function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-  const done = last.then(work);
-  last = done.catch(() => {});
-  return done;
-}
+const inTurn = atMost(1);
 
 /** `second`: its place in the piece. */
 export function keepSound(piece: KeptPiece, second: number, sound: Blob): void {

@@ -2,7 +2,6 @@ import { useQuery } from '@tanstack/react-query';
 import { useEffect, useEffectEvent, useMemo } from 'react';
 import { createPortal } from 'react-dom';
 import { useNavigate } from 'react-router';
-import type { LiveEvent } from '#shared/records/live-events.ts';
 import type { NotificationSettings } from '#shared/records/notifications.ts';
 import type { PopupCard } from '#shared/records/popups.ts';
 import { toneForKind } from '#shared/vocabulary/notifications.ts';
@@ -23,9 +22,8 @@ import { popupStore } from '../cards/popup-store.ts';
 import { markNewsRead } from '../public/queries.ts';
 import { notificationSettingsQuery, readCard } from '../queries.ts';
 import { hasCardWindow, showInWindow } from './card-window.ts';
+import { type PopupNews, showNewsWith } from './early-news.ts';
 import { dropReadCards, useReadOnScreen } from './read-on-screen.ts';
-
-type PopupNews = Extract<LiveEvent, { type: 'popup' }>;
 
 /** There is no room for cards beside what one reads. */
 const narrowWindowQuery = '(max-width: 760px)';
@@ -47,26 +45,34 @@ export function PopupManager() {
     return () => setAppActive(null);
   }, [hasOwnCards, organizationId]);
 
-  const hear = useEffectEvent((event: LiveEvent, gone: AbortSignal) => {
-    if (event.type === 'notification') void dropReadCards();
-    if (event.type !== 'popup') return;
-    if (isOnScreen(event)) {
+  useEffect(
+    () =>
+      onLiveEvent(({ type }) => {
+        if (type === 'notification') void dropReadCards();
+      }),
+    [],
+  );
+
+  const hear = useEffectEvent((news: PopupNews, gone: AbortSignal) => {
+    if (isOnScreen(news)) {
       // A ticket has no read mark of its own.
-      if (!event.conversationId) markNewsRead({ ids: [event.notificationId] }).catch(() => {});
+      if (!news.conversationId) markNewsRead({ ids: [news.notificationId] }).catch(() => {});
       return;
     }
-    if (settings && hasOwnCards) void showCard(event, settings, gone);
+    if (settings && hasOwnCards) void showCard(news, settings, gone);
   });
+  const isReady = settings !== undefined;
   useEffect(() => {
+    if (!isReady) return undefined;
     const leaving = new AbortController();
-    const stop = onLiveEvent((event) => hear(event, leaving.signal));
+    const stop = showNewsWith((news) => hear(news, leaving.signal));
     return () => {
       stop();
       // The next person at this page has no business with these, nor with those that are being fetched.
       leaving.abort();
       for (const { card } of popupStore.list()) popupStore.remove(card.notificationId);
     };
-  }, []);
+  }, [isReady]);
 
   if (!settings) return null;
   return createPortal(<PageStack settings={settings} isNarrow={isNarrow} />, document.body);

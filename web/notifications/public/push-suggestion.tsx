@@ -1,5 +1,6 @@
 import { Bell, X } from 'lucide-react';
 import { useState } from 'react';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
@@ -12,7 +13,7 @@ import style from './push-suggestion.module.css';
 
 /** Until when it stays away, in ms. */
 const PUT_OFF = 'varno.push-suggestion.2';
-const PUT_OFF_MS = 30 * 24 * 60 * 60_000;
+const PUT_OFF_MS = 30 * DAY_MS;
 
 /** Offers the browser's notifications to whoever was never asked. For the top of the start page. */
 export function PushSuggestion() {

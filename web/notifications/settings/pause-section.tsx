@@ -1,4 +1,5 @@
 import { CirclePause } from 'lucide-react';
+import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
 import { shortDayTime } from '#web/foundation/format.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
@@ -6,8 +7,6 @@ import { translate } from '#web/foundation/words.ts';
 import { Section } from './section.tsx';
 import style from './settings.module.css';
 import type { SettingsController } from './use-notification-settings.ts';
-
-const MINUTE_MS = 60_000;
 
 const isToCome = (time: string): boolean => Date.parse(time) > Date.now();
 

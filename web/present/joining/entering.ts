@@ -1,7 +1,7 @@
 /** What the page of a presentation asks before anybody follows, and where each answer leads. */
 import type { PresentationInfo, PresentationJoin } from '#shared/records/presentations.ts';
 import { fetchWhole, jsonOf } from '#web/foundation/fetch-whole.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateSaid } from '#web/foundation/words.ts';
 import { playSibboNotice } from '#web/meetings/public/sibbo-notice.tsx';
 import type { Slides } from '../following/follower.ts';
 
@@ -81,7 +81,7 @@ async function askToJoin(key: string, name: string): Promise<PresentationJoin | 
 
 function messageIn(bytes: ArrayBuffer): string {
   try {
-    return jsonOf<{ error?: { message?: string } }>(bytes).error?.message ?? '';
+    return translateSaid(jsonOf<{ error?: { message?: string } }>(bytes).error?.message ?? '');
   } catch {
     return '';
   }

@@ -141,7 +141,7 @@ function Presenter(props: PresenterProps) {
   return (
     <div ref={content} tabIndex={-1} className={classes(style.content, isNarrow && style.narrow)}>
       <TopBar {...{ session, sibbo, labelId, onClose }} name={file.name} onEnd={() => setEnding(true)} />
-      <Assistant {...sibbo} />
+      <Assistant {...sibbo} session={session} />
       <div className={classes(style.stage, !doc && style.waiting, isGrid && style.grid)}>
         {!doc ? (
           <Opening session={session} />
@@ -243,15 +243,18 @@ function Side({ session, doc, file }: SideProps) {
 }
 
 /** Everybody has to know that it takes notes, the presenter too. */
-function Assistant({ sibbo, status }: PresentedSibbo) {
+function Assistant({ sibbo, status, session }: PresentedSibbo & { session: PresenterSession }) {
+  const isSilent = useStorePart(session.audience.store, ({ micIsOn }) => !micIsOn);
   const note =
-    status === 'listening'
-      ? translate(
-          'Sibbo is listening through this device. Keep Halvo Varno open until you finish presenting.',
-        )
-      : status === 'failed'
-        ? translate('Sibbo could not listen on this device. Remove Sibbo and add it again.')
-        : undefined;
+    status === 'listening' && isSilent
+      ? translate('Your sound is off, so Sibbo hears nothing of what you say.')
+      : status === 'listening'
+        ? translate(
+            'Sibbo is listening through this device. Keep Halvo Varno open until you finish presenting.',
+          )
+        : status === 'failed'
+          ? translate('Sibbo could not listen on this device. Remove Sibbo and add it again.')
+          : undefined;
   return (
     sibbo && (
       <div className={style.notice}>

@@ -1,5 +1,7 @@
 /** Which presentation of a file this device began: opening the file again goes on with it, with the same code. */
+
 import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
+import { keptRecord } from '#web/foundation/device/kept-json.ts';
 
 /** Signing out forgets them (`wipeDevice`). */
 const keyOf = (fileId: string) => `varno-presentation:${fileId}`;
@@ -8,12 +10,8 @@ const keyOf = (fileId: string) => `varno-presentation:${fileId}`;
 export type Remembered = { id: string; link: string | null };
 
 export function rememberedFor(fileId: string): Remembered | null {
-  try {
-    const { id, link } = Object(JSON.parse(readFromDevice(keyOf(fileId)) ?? 'null')) as Partial<Remembered>;
-    return typeof id === 'string' ? { id, link: typeof link === 'string' ? link : null } : null;
-  } catch {
-    return null;
-  }
+  const { id, link } = keptRecord<Remembered>(readFromDevice(keyOf(fileId)));
+  return typeof id === 'string' ? { id, link: typeof link === 'string' ? link : null } : null;
 }
 
 export const remember = (fileId: string, remembered: Remembered | null): void =>

@@ -58,7 +58,7 @@ function CodeAndLink({ code, link }: { code: string; link: string | null }) {
           {formatJoinCode(code)}
         </p>
         <p className={text.hidden}>{translate('Join code {code}', { code: code.split('').join(' ') })}</p>
-        {origin && <p className={text.muted}>{translate('At {origin}/join', { origin })}</p>}
+        {origin && <p className={text.muted}>{translate('At {address}', { address: `${origin}/join` })}</p>}
       </div>
       {link ? (
         <div className={style.link}>

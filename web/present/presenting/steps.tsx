@@ -35,7 +35,9 @@ export function Steps({ session, doc }: StepsProps) {
       >
         {translate('Previous')}
       </Button>
-      <p role="status">{doc && slideLabel(doc, slide)}</p>
+      <p role="status" dir="auto">
+        {doc && slideLabel(doc, slide)}
+      </p>
       <Button ref={next} size="lg" disabled={isLast} onClick={() => session.goToSlide(slide + 1)}>
         {translate('Next')}
         <ChevronRight />

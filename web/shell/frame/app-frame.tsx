@@ -5,6 +5,7 @@ import { classes } from '#web/foundation/look/classes.ts';
 import { markPage } from '#web/foundation/look/mark-page.ts';
 import { usePhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
+import { MissingPart } from '#web/foundation/on-demand.tsx';
 import { ScreenErrorBoundary } from '#web/foundation/ui/screen-error-boundary.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { parts } from '../features.ts';
@@ -39,7 +40,8 @@ export function AppFrame() {
   const isSharing = /^\/app\/share\/?$/.test(pathname);
   const { SupportBanner, OneTimeCodesBar, LockScreenCallsBanner } = parts;
   return (
-    <>
+    // A button of the frame that does not come leaves its place empty.
+    <MissingPart value={null}>
       <div data-frame className={style.frame}>
         <SkipLink main={main} />
         <Layout marks={classes(isFocused && 'phone-focus', isSharing && 'phone-bare')} isNarrow={isNarrow}>
@@ -73,7 +75,7 @@ export function AppFrame() {
       <Jump />
       <FrameCompanions />
       <FrameDialogs />
-    </>
+    </MissingPart>
   );
 }
 

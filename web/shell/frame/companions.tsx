@@ -10,7 +10,6 @@ import { useOrgSwitchedListener } from '../root/switch-organization.ts';
 import { FramePart } from './frame-part.tsx';
 
 const COMPANIONS = [
-  'ReportProblemSheet',
   'CallScreen',
   'UpdatePrompt',
   'PresenterHost',
@@ -31,8 +30,9 @@ export function FrameCompanions() {
   const isGuest = useIsGuest();
   const isDrawn = useFirstDrawn();
   const shown = [
-    // It only hears what the server says, once: from the first moment on.
+    // They hear what is said once, by the server or by the person: from the first moment on.
     'BreakReminder' as const,
+    'ReportProblemSheet' as const,
     ...(crmEmbed.active ? (['CrmHostBridge'] as const) : []),
     ...(isDrawn ? COMPANIONS : []),
     ...(isDrawn && !isGuest ? (['EmailComposeHost'] as const) : []),

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { PUBLIC_SERVER } from '#shared/vocabulary/public-server.ts';
 import { callStore, NO_CALL } from '#web/foundation/call-state.ts';
 import { installPhone } from './testing.ts';
@@ -85,9 +86,9 @@ test('without the other organization nothing waits', async () => {
 test.each([
   ['show', 91_000, false],
   ['show', 60_000, true],
-  ['answer', 3 * 3_600_000, true],
-  ['answer', 5 * 3_600_000, false],
-  ['answer', -5 * 3_600_000, false],
+  ['answer', 3 * HOUR_MS, true],
+  ['answer', 5 * HOUR_MS, false],
+  ['answer', -5 * HOUR_MS, false],
 ] as const)('%s, %i ms later', async (action, age, isTaken) => {
   const waiting = { callId, orgId: here, action, at: Date.now() - age };
   localStorage.setItem('varno.pending-call', JSON.stringify(waiting));

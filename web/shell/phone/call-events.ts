@@ -1,4 +1,5 @@
 /** Calls on the phone's own screens, of whichever organization. Those of another one bring the person there. */
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { loadCalls } from '#web/calls/public/calls.ts';
 import { callStore } from '#web/foundation/call-state.ts';
 import { isInFront } from './app-state.ts';
@@ -7,7 +8,7 @@ import { hasArrived, sendToServer } from './phone-fetch.ts';
 import { loadPushSessions } from './push/push-sessions.ts';
 import { elsewhere, isId, isWithin, waitingRequest } from './waiting-requests.ts';
 
-const ANSWERED_FOR_MS = 4 * 60 * 60_000;
+const ANSWERED_FOR_MS = 4 * HOUR_MS;
 /** Nobody rings for longer. */
 const RINGS_FOR_MS = 90_000;
 

@@ -2,7 +2,9 @@
  * What the phone asked for and the page can only do in another organization: it waits on the device while the page is loaded
  * anew there. `wipeDevice` forgets it.
  */
+
 import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
+import { keptRecord } from '#web/foundation/device/kept-json.ts';
 import { switchOrganization } from './phone-fetch.ts';
 import { currentOrganization } from './session.ts';
 import { readMe } from './tell-phone.ts';
@@ -25,14 +27,7 @@ export function waitingRequest<Request extends { orgId: string | null; at: numbe
   read: (kept: Partial<Request>) => Request | undefined,
 ) {
   const keep = (request: Request | null) => keepOnDevice(key, request && JSON.stringify(request));
-  const find = (): Request | undefined => {
-    try {
-      const kept = JSON.parse(readFromDevice(key) ?? 'null') as Partial<Request> | null;
-      return kept ? read(kept) : undefined;
-    } catch {
-      return undefined;
-    }
-  };
+  const find = () => read(keptRecord<Request>(readFromDevice(key)));
   return {
     keep,
     find,

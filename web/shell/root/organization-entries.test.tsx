@@ -6,7 +6,8 @@ import type { Me } from '#shared/records/me.ts';
 import { callStore, NO_CALL } from '#web/foundation/call-state.ts';
 import { MeProvider } from '#web/foundation/me.tsx';
 import { useOrgHistoryGuard } from './history-guard.ts';
-import { useNotificationOpen } from './notification-open.ts';
+import { NavigateRequestListener } from './navigate-request-listener.tsx';
+import { hearPressedNotifications, useNotificationOpen } from './notification-open.ts';
 
 const [ours, theirs] = ['a'.repeat(36), 'b'.repeat(36)];
 const server = vi.fn<(path: string) => Promise<Response>>();
@@ -18,6 +19,7 @@ function open(hook: () => void, state: object | null = null) {
   const wrapper = ({ children }: { children: ReactNode }) => (
     <BrowserRouter useTransitions={false}>
       <MeProvider me={me} refresh={async () => {}}>
+        <NavigateRequestListener />
         {children}
       </MeProvider>
     </BrowserRouter>
@@ -25,8 +27,14 @@ function open(hook: () => void, state: object | null = null) {
   renderHook(hook, { wrapper });
 }
 
+Object.defineProperty(navigator, 'serviceWorker', { value: worker, configurable: true });
+hearPressedNotifications();
+const press = (message: object) => {
+  const data = { type: 'varno:notification-open', ...message };
+  worker.dispatchEvent(new MessageEvent('message', { data }));
+};
+
 beforeEach(() => {
-  Object.defineProperty(navigator, 'serviceWorker', { value: worker, configurable: true });
   vi.stubGlobal('fetch', server);
   server.mockReset().mockResolvedValue(new Response(null, { status: 204 }));
 });
@@ -56,8 +64,16 @@ test.each([
 ])('a clicked notification %s', async (_, message, path, asked) => {
   callStore.set({ ...NO_CALL, phase: 'live' });
   open(useNotificationOpen);
-  const data = { type: 'varno:notification-open', ...message };
-  await act(async () => void worker.dispatchEvent(new MessageEvent('message', { data })));
+  await act(async () => press(message));
   await waitFor(() => expect(location.pathname).toBe(path));
   expect(server).toHaveBeenCalledTimes(asked);
+});
+
+test('one that was clicked while the page still opened leads to its organization, too', async () => {
+  callStore.set({ ...NO_CALL, phase: 'live' });
+  press({ url: '/app/tickets/4', orgId: theirs });
+  expect(server).not.toHaveBeenCalled();
+  open(useNotificationOpen);
+  await waitFor(() => expect(server).toHaveBeenCalledOnce());
+  await waitFor(() => expect(location.pathname).toBe('/app/tickets/4'));
 });

@@ -6,7 +6,7 @@ import { translate } from '#web/foundation/words.ts';
 import { BesideIcon } from './beside-icon.tsx';
 import style from './sign-in.module.css';
 import { useFreshReturn } from './use-fresh-return.ts';
-import { pendingApp, switchAccount } from './waiting-app.ts';
+import { deviceText, pendingApp, switchAccount } from './waiting-app.ts';
 
 type App = NonNullable<Awaited<ReturnType<typeof pendingApp>>>;
 
@@ -53,8 +53,7 @@ function ContinuePage({ name, device }: App) {
       <form method="post" action="/api/auth/native/approve" onSubmit={submit} className={style.form}>
         <BesideIcon icon={<MonitorSmartphone />}>
           {translate("You're signed in as")} <b>{name}</b>
-          {translate('. Continue only if you just started signing in on')}{' '}
-          <b>{device ?? translate('your phone or tablet')}</b>.
+          {translate('. Continue only if you just started signing in on')} <b>{deviceText(device)}</b>.
         </BesideIcon>
         <Button type="submit" name="decision" value="allow" size="lg" block {...whether('allow')}>
           {translate('Continue to the app')}

@@ -1,9 +1,9 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
 import { crmEmbed } from '#web/foundation/host/crm-embed.ts';
 import { EmbeddedSignInPage } from './embedded-sign-in-page.tsx';
 
-const MINUTE = 60_000;
 const open = vi.fn<(address: string, name: string) => void>();
 const onSignedIn = vi.fn<() => Promise<void>>();
 const toCrm = vi.fn<(message: object, origin: string) => void>();
@@ -70,11 +70,11 @@ test('the window’s code gives the page a session at once, and nobody else’s 
 
 test('it waits for ten minutes from the last press', async () => {
   press('Sign in');
-  await pass(9 * MINUTE);
+  await pass(9 * MINUTE_MS);
   press('Open the sign-in window again');
-  await pass(9 * MINUTE);
+  await pass(9 * MINUTE_MS);
   expect(screen.getByText(/Finish signing in/)).toBeTruthy();
-  await pass(2 * MINUTE);
+  await pass(2 * MINUTE_MS);
   expect(screen.getByRole('button', { name: 'Sign in' })).toBeTruthy();
   expect(vi.getTimerCount()).toBe(0);
 });

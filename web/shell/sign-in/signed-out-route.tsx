@@ -7,14 +7,14 @@ import { AuthCard } from '#web/foundation/ui/page.tsx';
 import { asEnglish, translate } from '#web/foundation/words.ts';
 import type { SignedIn } from '../root/signed-in.ts';
 import { useSignOut } from './use-sign-out.ts';
-import { waitingApp } from './waiting-app.ts';
+import { deviceText, waitingApp } from './waiting-app.ts';
 
 /** Where signing out ends. An app that waits for another account to sign in here goes on from this page. */
 export function SignedOutRoute({ signedIn }: { signedIn: SignedIn }) {
   const [app, setApp] = useState<Awaited<ReturnType<typeof waitingApp>>>();
   useEffect(() => void waitingApp().then(setApp), []);
   if (app === undefined || signedIn.state === 'loading') return null;
-  if (app) return <WaitingAppPage device={app.device ?? translate('your phone or tablet')} />;
+  if (app) return <WaitingAppPage device={deviceText(app.device)} />;
   return signedIn.state === 'out' ? <SignedOutPage /> : <SignOutProblemPage />;
 }
 

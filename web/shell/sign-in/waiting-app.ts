@@ -1,7 +1,18 @@
 /** An app's sign-in that goes through this browser. */
 
+import { wordKey } from '#shared/words.ts';
+import { translate } from '#web/foundation/words.ts';
+
 /** The app's words for where it runs, such as "your Mac". */
 type Device = { device?: string };
+
+/** Those of our apps for computers. */
+const DEVICES = [wordKey('your Mac'), wordKey('your Windows computer'), wordKey('your Linux computer')];
+
+export function deviceText(device = ''): string {
+  const known = DEVICES.find((one) => one === device);
+  return known ? translate(known) : device || translate('your phone or tablet');
+}
 
 /** Whether an app waits for somebody to sign in here. */
 export async function waitingApp(): Promise<Device | null> {

@@ -1,7 +1,7 @@
 import type { Attachment, TicketMessage } from '#shared/records/messages.ts';
 import { MessageFiles } from '#web/files/public/message-files.tsx';
 import { formatFileSize } from '#web/foundation/format.ts';
-import { translate, withDots } from '#web/foundation/words.ts';
+import { translate, translateSaid, withDots } from '#web/foundation/words.ts';
 import style from './message-attachments.module.css';
 
 export function MessageAttachments({ message: { html, attachments } }: { message: TicketMessage }) {
@@ -15,9 +15,9 @@ export function MessageAttachments({ message: { html, attachments } }: { message
         <ul className={style.lost} aria-label={translate('Files that were not kept')}>
           {lost.map(({ name, size, note }, place) => (
             // oxlint-disable-next-line react/no-array-index-key -- several can have the same name
-            <li key={place} title={note ?? undefined}>
+            <li key={place} title={note ? translateSaid(note) : undefined}>
               <bdi>{name}</bdi>
-              <small>{withDots([size > 0 && formatFileSize(size), note])}</small>
+              <small>{withDots([size > 0 && formatFileSize(size), note && translateSaid(note)])}</small>
             </li>
           ))}
         </ul>

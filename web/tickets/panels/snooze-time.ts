@@ -1,3 +1,4 @@
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { type Word, wordKey } from '#shared/words.ts';
 import { dayAtHour } from '#web/foundation/compose/local-times.ts';
 
@@ -11,11 +12,9 @@ export const SNOOZE_LABELS: Record<SnoozeChoice, Word> = {
   pick: wordKey('Pick a date and time'),
 };
 
-const HOUR = 3_600_000;
-
 /** `picked`: what the date-and-time field holds. Null when that is no time. */
 export function snoozeTime(choice: SnoozeChoice, picked: string, now = new Date()): Date | null {
-  if (choice === 'today') return new Date(now.getTime() + 3 * HOUR);
+  if (choice === 'today') return new Date(now.getTime() + 3 * HOUR_MS);
   if (choice === 'tomorrow') return dayAtHour(now, 1, 9);
   if (choice === 'week') return dayAtHour(now, (8 - now.getDay()) % 7 || 7, 9);
   const time = new Date(picked);

@@ -1,6 +1,7 @@
 import { Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import type { Ticket } from '#shared/records/tickets.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { DELETED_DAYS } from '#shared/vocabulary/tickets.ts';
 import { formatDateTime } from '#web/foundation/format.ts';
 import { useMailboxes } from '#web/foundation/queries.ts';
@@ -79,7 +80,7 @@ export function DeletedNotice({ ticket: { id, deleted, can } }: { ticket: Ticket
     () => toast(translate('Ticket restored')),
   );
   if (!deleted) return null;
-  const until = new Date(Date.parse(deleted.at) + DELETED_DAYS * 86_400_000).toISOString();
+  const until = new Date(Date.parse(deleted.at) + DELETED_DAYS * DAY_MS).toISOString();
   return (
     <div className={style.deleted}>
       <Notice kind="warn">

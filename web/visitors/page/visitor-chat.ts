@@ -2,10 +2,12 @@
  * A visitor's chat. What they send stands in the chat at once and goes in its order, as often as it takes; the first words
  * begin the chat. The device keeps what has not arrived, so that the website's next page goes on with it.
  */
+
 import type { PersonChatMessage, StartedVisitorChat, VisitorPage } from '#shared/records/live-chat.ts';
 import type { StartVisitorChat, VisitorProof } from '#shared/rules/live-chat-visitors.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { frameStorage } from '#web/foundation/device/frame-storage.ts';
+import { keptRecord } from '#web/foundation/device/kept-json.ts';
 import { createStore, type Store } from '#web/foundation/store.ts';
 import { waitOrAbort } from '#web/foundation/wait-or-abort.ts';
 import { HelpError, helpJson } from '../public/help-fetch.ts';
@@ -49,7 +51,7 @@ export type VisitorChatActions = ReturnType<typeof openVisitorChat>;
 export function openVisitorChat(widget: string, website: string | undefined) {
   const keyName = `halvovarno-lc:${widget}`;
   const draftName = `${keyName}:draft`;
-  const kept = readDraft(draftName);
+  const kept = keptRecord<Kept>(frameStorage.get(draftName));
   const store: Store<VisitorChat> = createStore<VisitorChat>({
     phase: 'loading',
     page: null,
@@ -325,11 +327,3 @@ const isFinal = (error: unknown): error is HelpError => {
   const status = statusOf(error);
   return status >= 400 && status < 500 && ![408, 409, 429].includes(status);
 };
-
-function readDraft(name: string): Partial<Kept> {
-  try {
-    return (JSON.parse(frameStorage.get(name) ?? '{}') as Partial<Kept> | null) ?? {};
-  } catch {
-    return {};
-  }
-}

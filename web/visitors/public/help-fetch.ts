@@ -2,7 +2,7 @@
  * Requests of people without an account, from the pages of the website's chat and of help. What lets them in goes along in
  * a header and never as a cookie: other websites hold these pages.
  */
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateSaid } from '#web/foundation/words.ts';
 
 type HelpDetail = { path: string; issue: string };
 
@@ -84,7 +84,7 @@ type Refused = { error?: { message?: unknown; details?: unknown } } | null;
 async function errorOf(response: Response): Promise<HelpError> {
   const { error } = ((await response.json().catch(() => null)) as Refused) ?? {};
   const { message, details } = error ?? {};
-  const told = typeof message === 'string' && message !== '' ? message : null;
+  const told = typeof message === 'string' && message !== '' ? translateSaid(message) : null;
   const found = (Array.isArray(details) ? (details as Partial<HelpDetail>[]) : []).flatMap(
     ({ path, issue }) =>
       typeof path === 'string' ? { path, issue: typeof issue === 'string' ? issue : '' } : [],

@@ -1,4 +1,5 @@
 import type { DayAction, MyWork } from '#shared/records/my-work.ts';
+import { HOUR_MS, MINUTE_MS } from '#shared/vocabulary/durations.ts';
 import { STATUS_LABELS } from '#shared/vocabulary/tickets.ts';
 import { translate, withCommas } from '#web/foundation/words.ts';
 
@@ -18,13 +19,12 @@ export function myDayActionText(
   return translate('Changed it');
 }
 
-const MINUTE = 60_000;
-const HOUR = 60 * MINUTE;
+const HOUR = HOUR_MS;
 
 /** How long somebody has waited, to stand in a sentence. */
 export function waitedText(since: string, now = Date.now()): string {
   const waited = now - Date.parse(since);
-  if (waited < HOUR) return translate('{n} min', { n: Math.max(1, Math.floor(waited / MINUTE)) });
+  if (waited < HOUR) return translate('{n} min', { n: Math.max(1, Math.floor(waited / MINUTE_MS)) });
   const hours = Math.floor(waited / HOUR);
   return hours < 48 ? translate('{n} h', { n: hours }) : translate('{n} days', { n: Math.floor(hours / 24) });
 }

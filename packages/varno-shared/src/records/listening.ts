@@ -43,6 +43,6 @@ export type ListeningBegun = {
 
 /**
  * What a device that listens hears at each beat, and with each piece of sound. `elsewhere`: another device of the host does;
- * `again`: that one is gone.
+ * `again`: that one is gone. `ago`: so many seconds ago somebody pressed "Pause"; what was said before that counts.
  */
-export type ListeningBeat = { state: 'live' | 'paused' | 'elsewhere' | 'again' | 'stop' };
+export type ListeningBeat = { state: 'live' | 'paused' | 'elsewhere' | 'again' | 'stop'; ago?: number };

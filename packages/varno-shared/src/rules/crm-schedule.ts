@@ -8,20 +8,20 @@
  *
  * An appointment's id is made here: whatever is put there twice is one appointment, at the time that was put there last.
  */
+
 import { z } from 'zod';
+import { DAY_MS } from '../vocabulary/durations.ts';
 import { CALENDAR_SOURCES, sibboAgentLimits as limits } from '../vocabulary/sibbo.ts';
 import { inEnglish } from '../words.ts';
 import { day, id, time, trimmedText, webUrl } from './form.ts';
 import { timeZoneName } from './sibbo-talk.ts';
-
-const A_DAY = 24 * 60 * 60_000;
 
 /** Days as `timeZone` counts them, both included. */
 const daySpan = z.object({ from: day, to: day, timeZone: timeZoneName });
 
 const isSpan = ({ from, to }: { from: string; to: string }): boolean => {
   const length = Date.parse(`${to}T00:00:00Z`) - Date.parse(`${from}T00:00:00Z`);
-  return length >= 0 && length < limits.calendarDays * A_DAY;
+  return length >= 0 && length < limits.calendarDays * DAY_MS;
 };
 const notASpan = {
   path: ['to'],

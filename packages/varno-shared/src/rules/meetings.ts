@@ -26,8 +26,10 @@ const secondsAgo = z.coerce.number().min(0).max(10_000_000);
  * When somebody pressed a button: so many seconds ago. What they pressed may reach the server much later, and by then the
  * device and the server may each have another idea of the time.
  */
-export const pressedRule = z.object({ ago: secondsAgo.default(0) }).default({ ago: 0 });
-export type Pressed = z.input<typeof pressedRule>;
+export const pressedRule = z
+  .object({ ago: secondsAgo.default(0), device: text(8, 64).optional() })
+  .default({ ago: 0 });
+export type Pressed = z.output<typeof pressedRule>;
 
 /**
  * The body is the sound. `x-audio-ago`: how many seconds ago it ended; a phone that recorded while its page was gone does not know.

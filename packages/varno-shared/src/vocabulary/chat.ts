@@ -1,4 +1,6 @@
 /** How loud a conversation is for a person. */
+import { DAY_MS } from './durations.ts';
+
 export const NOTIFY_LEVELS = ['all', 'mentions', 'muted'] as const;
 export type NotifyLevel = (typeof NOTIFY_LEVELS)[number];
 
@@ -50,7 +52,7 @@ export const MESSAGE_TEXT_LIMIT = 20_000;
 
 /** A scheduled message is at least a minute and at most 90 days ahead. */
 export const SCHEDULE_MIN_LEAD_MS = 60_000;
-export const SCHEDULE_MAX_LEAD_MS = 90 * 24 * 60 * 60_000;
+export const SCHEDULE_MAX_LEAD_MS = 90 * DAY_MS;
 
 /** The hosts on which the GIF service keeps its pictures. */
 const KLIPY_GIF_URL = /^https:\/\/static\d{0,2}\.klipy\.com\//;

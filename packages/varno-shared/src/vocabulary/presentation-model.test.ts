@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { SlideMark } from '../rules/marks.ts';
+import { HOUR_MS } from './durations.ts';
 import {
   applyPresentationMessage,
   formatElapsed,
@@ -122,7 +123,7 @@ test.each<[string, string | null]>([
 test.each([
   [-5, '0:00'],
   [61_000, '1:01'],
-  [3_600_000, '1:00:00'],
+  [HOUR_MS, '1:00:00'],
 ])('%i ms read %s', (ms, text) => {
   expect(formatElapsed(ms)).toBe(text);
 });

@@ -2,6 +2,7 @@
  * What people on the team do again and again with somebody's e-mails, offered as a sorting rule. Halvo Qimo looks once a day,
  * when somebody who could say yes is there.
  */
+
 import { randomUUID } from 'node:crypto';
 import { fromNow, now } from '#server/core/clock.ts';
 import { all, get, run, sql, update, write } from '#server/core/database.ts';
@@ -13,6 +14,7 @@ import { everyoneWho, namedMembers } from '#server/domains/people/public/members
 import { addSortingRule, sortingRulesOf } from '#server/domains/settings/public/sorting-rules.ts';
 import type { HabitAnswered, HabitOffer } from '#shared/records/qimo-asks.ts';
 import type { RuleActions, RuleCondition } from '#shared/rules/sorting-rules.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import type { OfferAnswer } from '#shared/vocabulary/qimo-asks.ts';
 import { RULE_LIMITS } from '#shared/vocabulary/sorting-rules.ts';
 
@@ -40,9 +42,8 @@ type Row = HabitOffer & { sender: string; actions: string; state: string };
 
 export const ownHabit = recordOf<Row>(sql`habits`, ofOrganization, 'This offer is not here any more.');
 
-const A_DAY_MS = 86_400_000;
-const LATELY_MS = 60 * A_DAY_MS;
-const ASKED_AGAIN_MS = 30 * A_DAY_MS;
+const LATELY_MS = 60 * DAY_MS;
+const ASKED_AGAIN_MS = 30 * DAY_MS;
 /** Fewer are no habit. */
 const LEAST_CASES = 5;
 const MOST_OFFERS = 5;
@@ -51,11 +52,11 @@ const MOST_SENDERS = 200;
 
 export function habitsOf(organizationId: string): HabitOffer[] {
   const isFresh = get(
-    sql`select 1 from habitLooks where organizationId = ${organizationId} and at > ${fromNow(-A_DAY_MS)}`,
+    sql`select 1 from habitLooks where organizationId = ${organizationId} and at > ${fromNow(-DAY_MS)}`,
   );
   if (!isFresh) write(() => lookForHabits(organizationId));
   return all<HabitOffer>(
-    sql`select id, text from habits where organizationId = ${organizationId} and seenAt > ${fromNow(-2 * A_DAY_MS)}
+    sql`select id, text from habits where organizationId = ${organizationId} and seenAt > ${fromNow(-2 * DAY_MS)}
           and (state = 'offered' or (state = 'not_now' and answeredAt < ${fromNow(-ASKED_AGAIN_MS)}))
         order by seenAt desc, id limit ${MOST_OFFERS}`,
   );
@@ -104,8 +105,7 @@ function lookForHabits(organizationId: string): void {
         sql`select 1 from tickets where customerEmail = ${sender} and ${lately} and (${but} or not exists
               (select 1 from ticketEvents where ticketId = tickets.id and kind = ${kind} and actorId is not null)) limit 1`,
       );
-    const note = (actions: RuleActions, what: string) => {
-      const text = `In the last 60 days, your team ${what} (${cases} of ${cases} emails). Should that happen by itself from now on?`;
+    const note = (actions: RuleActions, text: string) => {
       run(sql`insert into habits (id, organizationId, sender, actions, text, seenAt)
           values (${randomUUID()}, ${organizationId}, ${sender}, ${JSON.stringify(actions)}, ${text}, ${at})
           on conflict do update set text = excluded.text, seenAt = excluded.seenAt`);
@@ -113,16 +113,25 @@ function lookForHabits(organizationId: string): void {
     const wasAnswered = sql`exists (select 1 from ticketMessages
         where ticketId = tickets.id and kind = 'out' and authorId is not null)`;
     if (isDone && peopleDid('status', wasAnswered)) {
-      note({ status: 'done' }, `marked each email from ${sender} done without an answer`);
+      note(
+        { status: 'done' },
+        `In the last 60 days, your team marked each email from ${sender} done without an answer (${cases} of ${cases} emails). Should that happen by itself from now on?`,
+      );
     }
     const category =
       categoryId && get<{ name: string }>(sql`select name from categories where id = ${categoryId}`);
     if (category && peopleDid('category')) {
-      note({ categoryId }, `filed each email from ${sender} under ${category.name}`);
+      note(
+        { categoryId },
+        `In the last 60 days, your team filed each email from ${sender} under ${category.name} (${cases} of ${cases} emails). Should that happen by itself from now on?`,
+      );
     }
     const [person] = namedMembers(organizationId, assigneeId ? [assigneeId] : []);
     if (person && peopleDid('assigned')) {
-      note({ assigneeMembershipId: assigneeId }, `gave each email from ${sender} to ${person.name}`);
+      note(
+        { assigneeMembershipId: assigneeId },
+        `In the last 60 days, your team gave each email from ${sender} to ${person.name} (${cases} of ${cases} emails). Should that happen by itself from now on?`,
+      );
     }
   }
 }

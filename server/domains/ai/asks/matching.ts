@@ -1,4 +1,5 @@
 /** Which tickets an option means, and which of them its steps would still change. */
+
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
 import { anyOf, get, joinSql, type Sql, sql } from '#server/core/database.ts';
@@ -8,10 +9,9 @@ import { visibleTickets } from '#server/domains/tickets/public/access.ts';
 import { findTickets, hasDraft, isAbout, isWith } from '#server/domains/tickets/public/found-tickets.ts';
 import type { AskOption, AskTicketList } from '#shared/records/qimo-asks.ts';
 import type { AskMatchRequest, AskStepRequest } from '#shared/rules/qimo-asks.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import type { AskAction } from '#shared/vocabulary/qimo-asks.ts';
 import { ASK_LIMITS } from '#shared/vocabulary/qimo-asks.ts';
-
-const A_DAY = 24 * 60 * 60_000;
 
 type Meant = { steps: readonly AskStepRequest[]; match: AskMatchRequest };
 
@@ -28,7 +28,7 @@ function matching(member: Member, match: AskMatchRequest, some: boolean): Sql {
       ...(mailboxId ? [sql`mailboxId = ${mailboxId}`] : []),
       ...(categoryId ? [sql`categoryId = ${categoryId}`] : []),
       ...(priority ? [sql`priority = ${priority}`] : []),
-      ...(olderThanDays ? [sql`lastMessageAt < ${fromNow(-olderThanDays * A_DAY)}`] : []),
+      ...(olderThanDays ? [sql`lastMessageAt < ${fromNow(-olderThanDays * DAY_MS)}`] : []),
       ...(since ? [sql`lastMessageAt >= ${since}`] : []),
       ...(words ? [isAbout(words, some)] : []),
       ...(match.ticketIds.length > 0 ? [sql`tickets.id in ${anyOf(match.ticketIds)}`] : []),

@@ -1,12 +1,14 @@
 /** Who on the team answered the senders of some tickets before. */
+
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow } from '#server/core/clock.ts';
 import { all, anyOf, sql } from '#server/core/database.ts';
 import { namedMembers, thoseWho } from '#server/domains/people/public/members.ts';
 import { visibleTickets } from '#server/domains/tickets/public/access.ts';
 import type { OwnerSuggestion } from '#shared/records/qimo-asks.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 
-const A_YEAR_MS = 365 * 86_400_000;
+const A_YEAR_MS = 365 * DAY_MS;
 /** Of a sender who writes all the time, such as a machine. */
 const MOST_EARLIER = 2000;
 const MOST_PEOPLE = 5;

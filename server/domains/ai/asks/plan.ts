@@ -2,6 +2,7 @@
  * What the AI engine makes of a person's words: readings of them, each with the tickets that it means and what is to happen to
  * them. It knows subjects and senders, never the e-mails themselves.
  */
+
 import type { Member } from '#server/core/accounts.ts';
 import { nowInMs } from '#server/core/clock.ts';
 import { all, anyOf, type Sql, sql } from '#server/core/database.ts';
@@ -11,6 +12,7 @@ import { hasEngine } from '#server/domains/qimo/public/engine.ts';
 import { engineTask } from '#server/domains/qimo/public/engine-task.ts';
 import { visibleTickets } from '#server/domains/tickets/public/access.ts';
 import { askPlanRule, type NewAsk } from '#shared/rules/qimo-asks.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { type AskRecord, askRecord } from './ask-record.ts';
 import { planByRules } from './by-rules.ts';
 
@@ -90,6 +92,6 @@ function ticketsFor(member: Member, condition: Sql, most: number): AskRecord['ti
   );
   return rows.map(({ lastMessageAt, ...row }) => ({
     ...row,
-    days: Math.max(0, Math.floor((nowInMs() - Date.parse(lastMessageAt)) / 86_400_000)),
+    days: Math.max(0, Math.floor((nowInMs() - Date.parse(lastMessageAt)) / DAY_MS)),
   }));
 }

@@ -2,6 +2,7 @@
  * Reply drafts for several tickets at once. They are written however long it takes, whoever looks; each draft and what its batch
  * says of it are one write, so a server that stops in between writes none twice.
  */
+
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
@@ -13,6 +14,7 @@ import { visibleTickets } from '#server/domains/tickets/public/access.ts';
 import { dropUntouchedDraft } from '#server/domains/tickets/public/drafting.ts';
 import type { ReplyBatch, ReplyBatchItem, ReplyBatchState } from '#shared/records/qimo-asks.ts';
 import type { AskReplies } from '#shared/rules/qimo-asks.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { writeReplyDraft } from '../drafting/write-draft.ts';
 
 export const batchTables = {
@@ -81,7 +83,7 @@ const drafting = engineWork(
   },
 );
 
-const KEPT_MS = 30 * 86_400_000;
+const KEPT_MS = 30 * DAY_MS;
 
 export function startBatch(member: Member, { ids, words, clientKey }: AskReplies): ReplyBatch {
   needQimo(member);

@@ -2,6 +2,7 @@
  * Whether a sorting rule could do from now on what somebody just did. It is offered only where all such mail went the same way
  * lately: a rule for gmail.com would put away whoever writes from there.
  */
+
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow } from '#server/core/clock.ts';
 import { all, anyOf, get, joinSql, type Sql, sql } from '#server/core/database.ts';
@@ -12,10 +13,11 @@ import { findTickets, isAbout } from '#server/domains/tickets/public/found-ticke
 import type { RuleOffer } from '#shared/records/qimo-asks.ts';
 import type { AskSorting, AskStepRequest } from '#shared/rules/qimo-asks.ts';
 import type { RuleActions, RuleCondition } from '#shared/rules/sorting-rules.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { RULE_LIMITS } from '#shared/vocabulary/sorting-rules.ts';
 import { offeredHabit } from './habits.ts';
 
-const LATELY_MS = 90 * 86_400_000;
+const LATELY_MS = 90 * DAY_MS;
 export const MOST_MATCHES = 50;
 
 export function ruleOfferFor(member: Member, { ids, steps, words }: AskSorting): RuleOffer {

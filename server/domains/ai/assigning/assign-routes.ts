@@ -1,4 +1,5 @@
 /** What managers say of giving out tickets: whether they want it, and what each person handles. */
+
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
 import { all, get, run, sql, write } from '#server/core/database.ts';
@@ -11,6 +12,7 @@ import { visibleTickets } from '#server/domains/tickets/public/access.ts';
 import { waitingForSomebody } from '#server/domains/tickets/public/giving-out.ts';
 import type { AssignOfferState, AssignPerson } from '#shared/records/qimo.ts';
 import { assignPersonRule, offerAnswerRule } from '#shared/rules/qimo-offers.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import type { OfferAnswer } from '#shared/vocabulary/qimo-asks.ts';
 
 export const assignTables = {
@@ -67,7 +69,7 @@ const peopleOf = ({ organizationId }: Member): AssignPerson[] =>
 
 /** Fewer are soon picked up. */
 const MANY = 5;
-const A_MONTH_MS = 30 * 24 * 60 * 60_000;
+const A_MONTH_MS = 30 * DAY_MS;
 
 function offerFor(member: Member): AssignOfferState {
   const { organizationId } = member;

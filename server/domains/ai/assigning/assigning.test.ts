@@ -10,6 +10,7 @@ import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
 import type { NotificationItem } from '#shared/records/notifications.ts';
 import type { AssignOfferState, AssignPerson } from '#shared/records/qimo.ts';
 import type { Ticket, TicketListItem } from '#shared/records/tickets.ts';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 
 const server = openTestServer();
 const engine = await startAiEngine({ slowMs: 100 });
@@ -129,7 +130,7 @@ test('what waits while the month’s limit is reached is given out once there is
   expect((await read(id)).who).toBe(null);
   limit(1_000_000);
   const stop = jobs.start?.();
-  passTime(25 * 60 * 60_000);
+  passTime(25 * HOUR_MS);
   await expect.poll(async () => (await read(id)).who).toBe('Ben Marlow');
   stop?.();
 });

@@ -2,6 +2,7 @@
  * Halvo Qimo gives each new ticket that nobody got to the person it is for, where a team lets it. Whoever writes to the team can say
  * in their e-mail whom they want, so all that can come of an answer is who of those who may have the ticket has it.
  */
+
 import { all, get, sql } from '#server/core/database.ts';
 import { dueJob, scheduleIn } from '#server/core/jobs.ts';
 import { Refusal } from '#server/core/refusal.ts';
@@ -17,6 +18,7 @@ import {
 } from '#server/domains/tickets/public/giving-out.ts';
 import type { AssignReason } from '#shared/records/ticket-events.ts';
 import type { AiSwitches } from '#shared/rules/ai-settings.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { assignRecord } from './assign-record.ts';
 import { assignTask } from './assign-task.ts';
 
@@ -127,10 +129,9 @@ const givingWaiting = engineWork(
     };
   },
   // Those in charge would get hundreds at once. They wait for the engine instead, or for the next month.
-  (waiting) => scheduleIn(givingLater, A_DAY_MS, waiting),
+  (waiting) => scheduleIn(givingLater, DAY_MS, waiting),
 );
 
-const A_DAY_MS = 24 * 60 * 60_000;
 const givingLater = dueJob('giving out what waits', goOnGiving);
 
 /** Part of a write. */

@@ -8,6 +8,7 @@ import { allWorked, goOnWorking } from '#server/domains/qimo/public/work.ts';
 import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
 import type { NotificationItem } from '#shared/records/notifications.ts';
 import type { QimoStatus } from '#shared/records/qimo.ts';
+import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
 
 const server = openTestServer();
 const engine = await startAiEngine();
@@ -20,8 +21,6 @@ beforeAll(() => {
 afterAll(() => stopJobs?.());
 afterAll(engine.stop);
 afterAll(goOnWorking());
-
-const A_MINUTE = 60_000;
 
 test('each e-mail that needs an answer gets one draft, and several drafts are one piece of news', async () => {
   const organizationId = server.organization();
@@ -49,19 +48,19 @@ test('each e-mail that needs an answer gets one draft, and several drafts are on
     text: 'Today.',
     then: 'waiting',
   });
-  passTime(A_MINUTE / 2);
+  passTime(MINUTE_MS / 2);
   // Whoever writes on gets one draft to all of it.
   await mail({ Subject: 'Re: First', 'In-Reply-To': '<first@mail.example>' });
-  passTime(A_MINUTE / 2 + 1000);
+  passTime(MINUTE_MS / 2 + 1000);
   await expect.poll(drafted).toBe(1);
-  passTime(A_MINUTE);
+  passTime(MINUTE_MS);
   await expect.poll(drafted).toBe(2);
   await allWorked();
   expect(engine.heard).toHaveLength(2);
   const { body } = await ann.ask<QimoStatus>('GET', '/ketto-ai');
   expect(body).toMatchObject({ autoDrafts: true, draftsToday: 2, autoDraftsPaused: null });
 
-  passTime(10 * A_MINUTE);
+  passTime(10 * MINUTE_MS);
   const news = async () => {
     const { data } = (await ann.ask<{ data: NotificationItem[] }>('GET', '/notifications')).body;
     return data.filter(({ kind }) => kind === 'drafts_ready').length;
@@ -70,9 +69,9 @@ test('each e-mail that needs an answer gets one draft, and several drafts are on
 
   // Nobody has looked yet: more of the same is no more news.
   await mail({ Subject: 'Third', From: 'Leo <leo@mail.example>' });
-  passTime(A_MINUTE + 1000);
+  passTime(MINUTE_MS + 1000);
   await expect.poll(drafted).toBe(3);
-  passTime(10 * A_MINUTE);
+  passTime(10 * MINUTE_MS);
   await expect.poll(() => get(sql`select 1 from untoldDrafts`)).toBeUndefined();
   expect(await news()).toBe(1);
 
@@ -83,7 +82,7 @@ test('each e-mail that needs an answer gets one draft, and several drafts are on
     );
   const before = first();
   await mail({ Subject: 'Re: First', 'In-Reply-To': '<first@mail.example>' });
-  passTime(A_MINUTE + 1000);
+  passTime(MINUTE_MS + 1000);
   await expect.poll(() => first()?.updatedAt).not.toBe(before?.updatedAt);
   expect(first()?.id).toBe(before?.id);
 });

@@ -11,6 +11,7 @@ import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
 import type { MyWork } from '#shared/records/my-work.ts';
 import type { QimoCheckinList } from '#shared/records/qimo-reviews.ts';
 import type { CheckinEngineInput } from '#shared/rules/qimo-reviews.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { beginWeeks } from './weekly.ts';
 
 const server = openTestServer();
@@ -34,7 +35,7 @@ async function team() {
 
 test('a check-in tells managers true counts, and nothing of a colleague’s own mailbox', async () => {
   const { organizationId, ann, mia, ben, list } = await team();
-  const at = fromNow(-4 * 86_400_000);
+  const at = fromNow(-4 * DAY_MS);
   const old = makeTicket(organizationId, { customerName: 'Tom Hill' }, { at });
   makeTicket(
     organizationId,

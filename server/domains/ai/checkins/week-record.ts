@@ -2,12 +2,13 @@
  * A week of an inbox in counts. One check-in is read by several people, so it tells only of tickets that the whole team sees:
  * managers would read there what came to a colleague's own mailbox.
  */
+
 import { fromNow, nowInMs } from '#server/core/clock.ts';
 import { all, get, type Sql, sql } from '#server/core/database.ts';
 import { isSeenByAll } from '#server/domains/mail/public/access.ts';
 import type { CheckinEngineInput } from '#shared/rules/qimo-reviews.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 
-const DAY_MS = 86_400_000;
 const WEEK_MS = 7 * DAY_MS;
 /** What is older is past. */
 const PAST_MS = 60 * DAY_MS;

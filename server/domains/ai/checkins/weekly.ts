@@ -1,9 +1,9 @@
 /** Each Monday at seven, by the clocks of the vavado, Halvo Qimo writes a check-in and tells what habits it noticed. */
 import { now, nowInMs } from '#server/core/clock.ts';
-import { all, get, run, sql, write } from '#server/core/database.ts';
+import { all, get, run, sql } from '#server/core/database.ts';
 import { clockTimeAt, daysAfter, mondayOf } from '#server/core/days.ts';
 import { demoTeam, MARLOW_FINCH } from '#server/core/demo.ts';
-import { dueJob, schedule } from '#server/core/jobs.ts';
+import { dueJob, repeatingJob, schedule } from '#server/core/jobs.ts';
 import { isQimoOn } from '#server/domains/qimo/public/access.ts';
 import { tellOfHabits } from '../asks/habits.ts';
 import { plainCheckin } from './checkin-task.ts';
@@ -15,8 +15,10 @@ import { beginCheckin, languageNameOf } from './writing.ts';
 const QUARTER_MS = 15 * 60_000;
 const SEVEN = '07:00';
 
+const nextQuarter = () => new Date((Math.floor(nowInMs() / QUARTER_MS) + 1) * QUARTER_MS).toISOString();
+
 /** Where it is Monday, and seven or later: a server that was stopped then makes up for it the same day. */
-const lookForMondays = dueJob('weekly-checkins', () => {
+export const beginWeeks = repeatingJob('weekly-checkins', nextQuarter, () => {
   const organizations = all<{ id: string; timezone: string }>(
     sql`select id, timezone from organizations join qimoSwitches on organizationId = id
         where enabled and deletedAt is null`,
@@ -30,15 +32,7 @@ const lookForMondays = dueJob('weekly-checkins', () => {
     );
     if (!isThere) schedule(writeWeekly, now(), { organizationId, week });
   }
-  schedule(lookForMondays, nextQuarter(), {});
 });
-
-const nextQuarter = () => new Date((Math.floor(nowInMs() / QUARTER_MS) + 1) * QUARTER_MS).toISOString();
-
-export function beginWeeks(): void {
-  if (get(sql`select 1 from jobs where job = ${lookForMondays.name}`)) return;
-  write(() => schedule(lookForMondays, nextQuarter(), {}));
-}
 
 /** One for each organization, so that requests get their turn in between. */
 const writeWeekly = dueJob(

@@ -2,6 +2,7 @@
  * What people did with the replies that they were offered, counted for the whole team: nobody's own use is kept, and never
  * what anyone wrote. Each message makes every reader's page tell of the one before, so the counts are written together.
  */
+
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
@@ -9,6 +10,7 @@ import { all, get, run, sql, write } from '#server/core/database.ts';
 import { notFound } from '#server/core/refusal.ts';
 import type { QuickReplyReport } from '#shared/records/quick-replies.ts';
 import type { QuickReplyOutcome } from '#shared/rules/quick-replies.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import {
   QUICK_REPLY_PLACES,
   QUICK_REPLY_SOURCES,
@@ -125,7 +127,6 @@ function count(
 }
 
 const REPORTED_DAYS = 30;
-const DAY_MS = 24 * 60 * 60_000;
 
 type Counts = Record<'shown' | 'used' | 'dismissed' | 'asIs' | 'light' | 'rewritten', number>;
 const NONE: Counts = { shown: 0, used: 0, dismissed: 0, asIs: 0, light: 0, rewritten: 0 };

@@ -1,9 +1,11 @@
 /** Whether a person gets quick replies, and whether their own usual ones are among them. */
+
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
 import { get, run, sql, update, write } from '#server/core/database.ts';
 import { qimoStatus } from '#server/domains/qimo/public/access.ts';
 import type { QuickReplyPrefs } from '#shared/records/quick-replies.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 
 export const prefsTables = {
   'what people want of quick replies': `
@@ -48,7 +50,7 @@ export const changePrefs = (
     return prefsOf(member);
   });
 
-const A_MONTH_MS = 30 * 24 * 60 * 60_000;
+const A_MONTH_MS = 30 * DAY_MS;
 
 export function answerOffer(member: Member, answer: 'yes' | 'not_now' | 'never'): QuickReplyPrefs {
   if (answer !== 'not_now') return changePrefs(member, { usual: answer === 'yes' ? 'yes' : 'no' });

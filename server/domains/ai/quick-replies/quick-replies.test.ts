@@ -10,6 +10,7 @@ import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
 import { makeCrm } from '#server/outside/halvo-crm/testing.ts';
 import type { QuickReplyPrefs, QuickReplyReport, QuickReplySet } from '#shared/records/quick-replies.ts';
 import type { SavedReply } from '#shared/records/tickets.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { isRude } from './rude-words.ts';
 import { countReplies, namesSomebody, withoutNames } from './usual-replies.ts';
 
@@ -61,7 +62,7 @@ test('what somebody often answers is offered once they said yes, to questions wh
     (await ann.ask<QuickReplyPrefs>('POST', '/quick-replies/offer', { answer })).body;
   await said('not_now');
   expect(await answersTo(ann, question)).toMatchObject({ offer: false, items: [] });
-  passTime(31 * 86_400_000);
+  passTime(31 * DAY_MS);
   expect(await answersTo(ann, question)).toMatchObject({ offer: true });
   expect(await said('yes')).toEqual({ available: true, strip: true, usual: 'yes' });
 

@@ -2,6 +2,7 @@
  * The short replies that people often send in team chat. They are counted each night, without names in them, and only the
  * person sees their own.
  */
+
 import { randomUUID } from 'node:crypto';
 import { fromNow, now, nowInMs } from '#server/core/clock.ts';
 import { all, get, run, sql, write } from '#server/core/database.ts';
@@ -9,6 +10,7 @@ import { dueJob, schedule, scheduleIn } from '#server/core/jobs.ts';
 import { firstNameOf } from '#server/domains/people/public/members.ts';
 import { isQimoDoing } from '#server/domains/qimo/public/access.ts';
 import type { ChatGif } from '#shared/records/chat.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { isCallNotice, normaliseReplyText } from '#shared/vocabulary/quick-replies.ts';
 import { isRude } from './rude-words.ts';
 
@@ -66,7 +68,7 @@ const countNext = dueJob('count-usual-replies', ({ from }: { from: number }) => 
   }
   run(
     sql`delete from usualReplies
-        where lastAt < ${fromNow(-KEPT_DAYS * 86_400_000)} or (uses = 1 and lastAt < ${fromNow(-SEEN_ONCE_DAYS * 86_400_000)})`,
+        where lastAt < ${fromNow(-KEPT_DAYS * DAY_MS)} or (uses = 1 and lastAt < ${fromNow(-SEEN_ONCE_DAYS * DAY_MS)})`,
   );
   schedule(countNext, nextNight(), { from });
 });

@@ -6,6 +6,7 @@ import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { putAiDraft } from '#server/domains/tickets/public/drafting.ts';
 import { addTestMessage, makeTicket } from '#server/domains/tickets/public/testing.ts';
 import type { QimoReview } from '#shared/records/qimo-reviews.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import type { ReviewKind } from '#shared/vocabulary/qimo-reviews.ts';
 
 const server = openTestServer();
@@ -175,7 +176,7 @@ test('drafts, and what waits, sleeps or carries a reminder', async () => {
   expect(await idsIn('snoozed')).toEqual([soon, later]);
   expect([await idsIn('reminders'), await idsIn('reminders', ben)]).toEqual([[], [short]]);
 
-  const old = from('e@e.example', {}, { at: fromNow(-5 * 86_400_000) });
+  const old = from('e@e.example', {}, { at: fromNow(-5 * DAY_MS) });
   write(() => update('tickets', { priority: 'urgent' }, sql`id = ${sure}`));
   expect((await review()).exceptions.map(({ item: { ticket, reason } }) => [ticket.id, reason])).toEqual([
     [sure, 'Urgent: the customer waits for an answer'],

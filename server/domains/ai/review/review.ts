@@ -8,6 +8,7 @@ import { visibleTickets } from '#server/domains/tickets/public/access.ts';
 import { qimoDrafts } from '#server/domains/tickets/public/drafting.ts';
 import type { QimoReview, ReviewGroup } from '#shared/records/qimo-reviews.ts';
 import type { ReviewQuery } from '#shared/rules/qimo-reviews.ts';
+import { fillPlaceholders, wordKey } from '#shared/words.ts';
 import { finishedTickets } from './finished.ts';
 import { type Found, groupOf, type Look, MOST_LISTED } from './groups.ts';
 import { ownersToChoose } from './owners.ts';
@@ -62,15 +63,17 @@ function draftsToCheck(look: Look): ReviewGroup[] {
       draft.outdated === 1,
       draft.confident === 0,
     ];
-    const basis = savedReply ? `From the saved reply “${savedReply}”` : `“${beginningOf(text)}”`;
+    const basis = savedReply
+      ? fillPlaceholders(wordKey('From the saved reply “{savedReply}”'), { savedReply })
+      : `“${beginningOf(text)}”`;
     return {
       ticketId,
       draft: { id, updatedAt, noReply, text },
       needsPerson: isOutdated || (isUnsure && !noReply),
       reason: isOutdated
-        ? 'The customer wrote again after this draft'
+        ? wordKey('The customer wrote again after this draft')
         : isUnsure
-          ? 'A person should rather write this one'
+          ? wordKey('A person should rather write this one')
           : basis,
     };
   });

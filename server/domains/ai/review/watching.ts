@@ -1,9 +1,12 @@
 /** What waits for somebody else, sleeps, or carries a reminder; and what has waited too long. */
+
 import { fromNow, now, nowInMs } from '#server/core/clock.ts';
 import { all, type Sql, sql } from '#server/core/database.ts';
 import { waitingSince } from '#server/domains/tickets/public/ticket-lines.ts';
 import type { ReviewException, ReviewGroup } from '#shared/records/qimo-reviews.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import type { ReviewKind } from '#shared/vocabulary/qimo-reviews.ts';
+import { fillPlaceholders, wordKey } from '#shared/words.ts';
 import { groupOf, itemsOf, type Look, MOST_LISTED } from './groups.ts';
 
 /** Each kind apart, so that others get their turn in between. */
@@ -46,7 +49,6 @@ export function watchedTickets(look: Look): (() => ReviewGroup[])[] {
 /** As the index has it. */
 const forTeam = sql`(internal or waitingOn = 'member')`;
 
-const DAY_MS = 86_400_000;
 /** From then on a customer wonders whether anybody is there. */
 const TOO_LONG_MS = 3 * DAY_MS;
 /** What is older is not forgotten but past. */
@@ -72,8 +74,18 @@ export function urgentTickets(look: Look, others: ReadonlySet<string>): ReviewEx
   );
   const found = rows.map(({ ticketId, isUrgent, since }) => {
     const days = Math.floor((nowInMs() - Date.parse(since)) / DAY_MS);
-    const waits = days > 1 ? `The customer has waited for ${days} days` : 'The customer waits for an answer';
-    return { ticketId, reason: isUrgent ? `Urgent: ${waits.replace('The', 'the')}` : waits };
+    return { ticketId, reason: fillPlaceholders(waits(isUrgent === 1, days > 1), { days }) };
   });
   return itemsOf(look, found).map((item) => ({ kind: 'waiting_member', item }));
 }
+
+const waits = (isUrgent: boolean, forDays: boolean): string => {
+  if (isUrgent) {
+    return forDays
+      ? wordKey('Urgent: the customer has waited for {days} days')
+      : wordKey('Urgent: the customer waits for an answer');
+  }
+  return forDays
+    ? wordKey('The customer has waited for {days} days')
+    : wordKey('The customer waits for an answer');
+};

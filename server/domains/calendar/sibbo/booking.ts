@@ -3,8 +3,7 @@
  * waits to leave, and Undo takes both back.
  */
 import type { Member } from '#server/core/accounts.ts';
-import { sibboAction } from '#server/core/assistant.ts';
-import { fromNow } from '#server/core/clock.ts';
+import { sibboAction, undoForADay } from '#server/core/assistant.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { isUnreachable } from '#server/domains/crm/public/ask.ts';
 import { clientForCard } from '#server/domains/crm/public/client-facts.ts';
@@ -31,8 +30,6 @@ type Seen = {
   reply: (Written & { given: string; template: string; seen: ReplySeen }) | null;
 };
 type ReplySeen = Parameters<typeof needUnanswered>[2]['seen'];
-
-const UNDO_MS = 24 * 60 * 60_000;
 
 const clientOnCard = async (member: Member, clientId: string): Promise<Client> =>
   (await clientForCard(member, clientId, { insists: true })).client;
@@ -79,7 +76,7 @@ export const booking = sibboAction('crm.appointment', {
       // With the reply gone, the customer counts on it.
       ...(sent
         ? sent.undo && { undo: { until: sent.undo.until, before: sent.undo.before as unknown } }
-        : { undo: { until: fromNow(UNDO_MS), before: null } }),
+        : { undo: undoForADay(null) }),
     };
   },
   takeBack: (member, { id }) => cancelAppointmentSoon(member, id),

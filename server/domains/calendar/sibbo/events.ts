@@ -1,4 +1,5 @@
 /** What the person has on, in all calendars that they have: those that they connected here, and the CRM's. */
+
 import type { Member } from '#server/core/accounts.ts';
 import { dayAt } from '#server/core/days.ts';
 import { Refusal } from '#server/core/refusal.ts';
@@ -8,6 +9,7 @@ import { timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
 import type { EventTimes } from '#shared/records/calendars.ts';
 import type { ActionCards } from '#shared/records/sibbo.ts';
 import type { LookupData } from '#shared/rules/sibbo-lookups.ts';
+import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
 import type { CalendarSource } from '#shared/vocabulary/sibbo.ts';
 import { type DaySpan, spanOf } from '../busy-times.ts';
 import { calendarsOf } from '../connecting.ts';
@@ -19,7 +21,6 @@ type Found = LookupData<'calendar.events'>['events'][number];
 export type KnownEvent = Omit<Found, 'start' | 'end'> & Span & { url: string | null };
 
 const SOURCES = { google: 'google', microsoft: 'outlook' } as const;
-const MINUTE = 60_000;
 
 /** `calendars`: those that could be read. Refuses where that is none. */
 export async function eventsOn(
@@ -85,7 +86,7 @@ export async function clashAt(
   start: string,
   minutes: number,
 ): Promise<ActionCards['crm.appointment']['clash']> {
-  const wanted = { start: Date.parse(start), end: Date.parse(start) + minutes * MINUTE };
+  const wanted = { start: Date.parse(start), end: Date.parse(start) + minutes * MINUTE_MS };
   const timeZone = timezoneOf(member.organizationId);
   const [from, to] = [dayAt(wanted.start, timeZone), dayAt(wanted.end - 1, timeZone)];
   try {

@@ -1,6 +1,8 @@
 /** Finds times at which nobody has anything on. */
+
 import { daysAfter, momentOf } from '#server/core/days.ts';
 import type { VavadoHours } from '#shared/records/settings.ts';
+import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
 
 /** In ms. */
 export type Span = { start: number; end: number };
@@ -17,9 +19,8 @@ type Wanted = {
   most: number;
 };
 
-const MINUTE = 60_000;
 /** People agree on half hours. */
-const STEP = 30 * MINUTE;
+const STEP = 30 * MINUTE_MS;
 
 /** Some of each day, from its morning to its evening, so that there is a choice; whole hours first. */
 export function freeTimes({ from, to, timeZone, hours, minutes, busy, after, most }: Wanted): Span[] {
@@ -28,8 +29,8 @@ export function freeTimes({ from, to, timeZone, hours, minutes, busy, after, mos
     if (!hours.days.includes(new Date(`${day}T12:00:00Z`).getUTCDay())) continue;
     const opens = momentOf(`${day}T${hours.start}`, timeZone);
     const closes = momentOf(`${day}T${hours.end}`, timeZone);
-    const free = startsBetween(opens, closes - minutes * MINUTE)
-      .map((start) => ({ start, end: start + minutes * MINUTE }))
+    const free = startsBetween(opens, closes - minutes * MINUTE_MS)
+      .map((start) => ({ start, end: start + minutes * MINUTE_MS }))
       .filter((time) => time.start >= after && !busy.some((other) => overlap(time, other)));
     if (free.length > 0) days.push({ opens, free });
   }

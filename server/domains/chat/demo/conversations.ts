@@ -1,4 +1,5 @@
 /** Writes the demo companies' conversations as if people had typed them. */
+
 import { randomUUID } from 'node:crypto';
 import { memberOf } from '#server/core/accounts.ts';
 import { fromNow } from '#server/core/clock.ts';
@@ -13,6 +14,7 @@ import {
 } from '#server/core/demo.ts';
 import type { ConversationKind } from '#shared/records/chat.ts';
 import { taggedIn } from '#shared/vocabulary/chat-messages.ts';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { conversationFor } from '../conversations/conversations.ts';
 import { scheduleMessage } from '../messages/scheduled.ts';
 import { addCard } from '../public/cards.ts';
@@ -155,7 +157,7 @@ function writeUnsent({ organizationId, idOf }: DemoTeam, frontDesk: string, appr
     text: 'Good morning! I am at the school until eleven, so the phone is with Ella.',
     mentions: [],
     fileIds: [],
-    sendAt: fromNow(15 * 60 * 60_000),
+    sendAt: fromNow(15 * HOUR_MS),
   });
 }
 

@@ -1,10 +1,11 @@
 /** A year of a busy channel: who drives where, and how it went. */
+
 import { workday } from '#server/core/demo.ts';
+import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
 import type { Line, Talk } from './talk.ts';
 
 const DAYS = 240;
 const VISITS_A_DAY = 7;
-const A_MINUTE = 60_000;
 
 const PEOPLE = ['Ben', 'Jonas'];
 const PLACES = [
@@ -62,7 +63,7 @@ const from = <Item>(list: readonly Item[], number: number): Item => list[number 
 /** A visit is announced, answered and reported. */
 function visit(midnight: number, number: number): Line[] {
   const begins = 7 * 60 + 20 + (number % VISITS_A_DAY) * 75 + ((number * 7) % 25);
-  const at = (minutes: number) => new Date(midnight + (begins + minutes) * A_MINUTE).toISOString();
+  const at = (minutes: number) => new Date(midnight + (begins + minutes) * MINUTE_MS).toISOString();
   const who = from(PEOPLE, number + Math.floor(number / 5));
   return [
     ['Tomas', at(0), `${who}, ${from(PLACES, number)} has ${from(TROUBLES, number)}. Can you go?`],

@@ -1,4 +1,5 @@
 /** What people have typed but not sent: one text for each conversation and thread. */
+
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
 import { all, get, run, sql, write } from '#server/core/database.ts';
@@ -7,10 +8,11 @@ import { Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import type { ChatDraft } from '#shared/records/chat.ts';
 import { type MessageDraft, messageDraftRule } from '#shared/rules/chat.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { readableConversation, readableConversations } from '../public/access.ts';
 
 /** No save is under way for longer. */
-const LATEST_SAVE_MS = 30 * 24 * 60 * 60_000;
+const LATEST_SAVE_MS = 30 * DAY_MS;
 
 export const draftRoutes = [
   route('GET', '/chat/drafts', { guests: true }, ({ member }) => ({

@@ -1,9 +1,11 @@
 /** What people put under messages. One emoji is written in several ways, and counts as one: see `plainEmoji`. */
+
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow } from '#server/core/clock.ts';
 import { all, anyOf, sql } from '#server/core/database.ts';
 import type { ChatReaction } from '#shared/records/chat.ts';
 import { plainEmoji, REACTION_EMOJI, REACTIONS } from '#shared/vocabulary/chat.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 
 type Row = { emoji: string; written: string };
 
@@ -37,7 +39,7 @@ export function reactionsTo(messageIds: readonly string[], reader: Member): Map<
   return reactions;
 }
 
-const USUAL_SINCE_MS = 60 * 24 * 60 * 60_000;
+const USUAL_SINCE_MS = 60 * DAY_MS;
 /** Once or twice is a whim. */
 const USUAL_FROM = 3;
 

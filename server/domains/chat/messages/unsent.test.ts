@@ -6,6 +6,7 @@ import { jobs } from '#server/core/jobs.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import type { ChatDraft, MessagePage, ScheduledMessage } from '#shared/records/chat.ts';
 import type { FileInfo } from '#shared/records/files.ts';
+import { DAY_MS, HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { makeConversation, say } from '../public/testing.ts';
 
 const server = openTestServer();
@@ -14,8 +15,6 @@ const ann = server.join(organizationId, 'Ann');
 const ben = server.join(organizationId, 'Ben');
 const stopJobs = jobs.start?.();
 afterAll(() => stopJobs?.());
-
-const HOUR = 60 * 60_000;
 
 test('a sent text takes its own draft along, and no late save brings it back', async () => {
   const id = makeConversation([ann], { name: 'drafts' });
@@ -68,10 +67,10 @@ test('a scheduled message goes at its time, once, with its files', async () => {
   });
   const file = (await upload.json()) as FileInfo;
   const draftKey = randomUUID();
-  await schedule(id, 'Good mornin', HOUR, { draftKey });
-  await schedule(id, 'Good morning', HOUR, { draftKey, fileIds: [file.id] });
+  await schedule(id, 'Good mornin', HOUR_MS, { draftKey });
+  await schedule(id, 'Good morning', HOUR_MS, { draftKey, fileIds: [file.id] });
   expect([await waiting(), await waiting(ben)]).toEqual([[['Good morning', 'waiting']], []]);
-  moveClock(HOUR - 1000);
+  moveClock(HOUR_MS - 1000);
   expect(await textsIn(id)).toEqual([]);
   moveClock(2000);
   await expect.poll(() => textsIn(id)).toEqual(['Good morning']);
@@ -87,9 +86,9 @@ test('a text goes once, also from a second box and beside its scheduled self', a
   await say(ann, id, 'Hello', { draftKey: sent });
   expect([await heard(), await heard()]).toContainEqual({ type: 'draft_sent', draftKey: sent });
   await say(ann, id, 'Hello', { draftKey: sent });
-  expect((await schedule(id, 'Hello', HOUR, { draftKey: sent })).status).toBe(409);
+  expect((await schedule(id, 'Hello', HOUR_MS, { draftKey: sent })).status).toBe(409);
 
-  await schedule(id, 'Lunch?', HOUR, { draftKey: scheduled });
+  await schedule(id, 'Lunch?', HOUR_MS, { draftKey: scheduled });
   await say(ann, id, 'Lunch, anyone?', { draftKey: scheduled });
   expect(await waiting()).toEqual([]);
   expect(await textsIn(id)).toEqual(['Hello', 'Lunch, anyone?']);
@@ -98,12 +97,12 @@ test('a text goes once, also from a second box and beside its scheduled self', a
 test('it can be moved, changed, sent now and deleted until then', async () => {
   const id = makeConversation([ann], { name: 'moved' });
   const [moved, now, gone] = [
-    (await schedule(id, '@Ben moved', HOUR, { mentions: [ben.membershipId] })).body,
-    (await schedule(id, 'Now', HOUR)).body,
-    (await schedule(id, 'Gone', HOUR)).body,
+    (await schedule(id, '@Ben moved', HOUR_MS, { mentions: [ben.membershipId] })).body,
+    (await schedule(id, 'Now', HOUR_MS)).body,
+    (await schedule(id, 'Gone', HOUR_MS)).body,
   ];
   const { body: changed } = await ann.ask<ScheduledMessage>('PATCH', `/chat/scheduled/${moved.id}`, {
-    sendAt: fromNow(3 * HOUR),
+    sendAt: fromNow(3 * HOUR_MS),
     text: 'Moved',
   });
   expect([moved.mentions.length, changed.mentions.length]).toEqual([1, 0]);
@@ -111,19 +110,19 @@ test('it can be moved, changed, sent now and deleted until then', async () => {
   await ann.ask('DELETE', `/chat/scheduled/${gone.id}`);
   await ann.ask('POST', `/chat/scheduled/${now.id}/send`);
   expect(await textsIn(id)).toEqual(['Now']);
-  moveClock(2 * HOUR);
+  moveClock(2 * HOUR_MS);
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect(await textsIn(id)).toEqual(['Now']);
-  moveClock(HOUR);
+  moveClock(HOUR_MS);
   await expect.poll(() => textsIn(id)).toEqual(['Now', 'Moved']);
-  expect((await schedule(id, 'Too late', 91 * 24 * HOUR)).status).toBe(422);
-  expect((await schedule(id, 'Too early', -HOUR)).status).toBe(422);
+  expect((await schedule(id, 'Too late', 91 * DAY_MS)).status).toBe(422);
+  expect((await schedule(id, 'Too early', -HOUR_MS)).status).toBe(422);
 });
 
 test('what cannot be said any more stays with its writer, with the reason', async () => {
   const id = makeConversation([ann], { name: 'closed' });
-  await schedule(id, 'Too late', HOUR);
+  await schedule(id, 'Too late', HOUR_MS);
   write(() => run(sql`update conversations set archived = true where id = ${id}`));
-  moveClock(HOUR);
+  moveClock(HOUR_MS);
   await expect.poll(() => waiting()).toEqual([['Too late', 'This channel is archived.']]);
 });

@@ -3,8 +3,7 @@
  * that id.
  */
 import type { Member } from '#server/core/accounts.ts';
-import { type CarriedOut, type SibboActions, sibboAction } from '#server/core/assistant.ts';
-import { fromNow } from '#server/core/clock.ts';
+import { type CarriedOut, type SibboActions, sibboAction, undoForADay } from '#server/core/assistant.ts';
 import { get, sql } from '#server/core/database.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import {
@@ -25,8 +24,6 @@ import { type CrmDone, type CrmTotals, crmContactRule } from '#shared/rules/crm-
 import { applyRule } from '#shared/rules/form.ts';
 import type { NamedRef } from '#shared/rules/sibbo-lookups.ts';
 
-const UNDO_MS = 24 * 60 * 60_000;
-
 /** `earlier`: what was known for the card before somebody changed its words. */
 async function findClient(
   member: Member,
@@ -46,7 +43,7 @@ const done = ({ url, number, emailed }: CrmDone): CarriedOut<null> => ({
     ...(emailed !== undefined && { emailed }),
   },
   // What has gone to a client is theirs.
-  ...(!emailed && { undo: { until: fromNow(UNDO_MS), before: null } }),
+  ...(!emailed && { undo: undoForADay(null) }),
 });
 
 const inCrm = {
@@ -106,7 +103,7 @@ export const crmActions: SibboActions = {
       if (isFree) setClient(fromTicketId, client, { actorId: member.membershipId }, 'created');
       return {
         result: { crmUrl: client.url },
-        undo: { until: fromNow(UNDO_MS), before: isFree ? client.id : null },
+        undo: undoForADay(isFree ? client.id : null),
       };
     },
     reachBack: (member, { id }) => takeBackInCrm(member, id),

@@ -1,4 +1,5 @@
 /** Clients of the CRM: those who have an address, searches of people, and what there is of one client. */
+
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
 import { get, run, sql } from '#server/core/database.ts';
@@ -11,6 +12,7 @@ import {
   crmSummaryRule,
 } from '#shared/rules/crm-exchange.ts';
 import type { CLIENT_KINDS } from '#shared/vocabulary/crm.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { askCrm } from './ask.ts';
 import { linkOf, needLink } from './link.ts';
 
@@ -146,7 +148,7 @@ export function keepLookup(organizationId: string, email: string, clients: reado
   );
 }
 
-const LOOKUP_LASTS_MS = 24 * 60 * 60_000;
+const LOOKUP_LASTS_MS = DAY_MS;
 
 /** Who has the address, as it was known last. `isOld`: it is time to ask again. */
 export function knownClients(

@@ -6,6 +6,7 @@ import { hasProgram, runProgram } from '#server/core/files/programs.ts';
 import { pathOf, type StoredFile, withTemporaryFolder } from '#server/core/files.ts';
 import { note, onceThereIsRoom } from '#server/core/no-room.ts';
 import type { FileInfo } from '#shared/records/files.ts';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { AUDIO_KINDS, type FileKind, VIDEO_KINDS } from '#shared/vocabulary/files.ts';
 import { filmFacts } from './film-facts.ts';
 import { copyOf, keepCopy } from './kept-copies.ts';
@@ -14,7 +15,7 @@ import { askForCopy, copyMaker, type MakingState } from './making.ts';
 const POSTER_PIXELS = 960;
 /** Only for what never ends: a busy computer takes its time. */
 const POSTER_MS = 10 * 60_000;
-const FILM_MS = 60 * 60_000;
+const FILM_MS = HOUR_MS;
 /** A small file may hold huge pictures. The largest cameras stay below this. */
 const MOST_PIXELS = 50_000_000;
 

@@ -2,6 +2,7 @@
  * Reads what stands in files. Each waits in the queue of the files' other copies, from the moment in which it first goes with a
  * message. Texts are read soon; pictures, scans and large files wait for the night.
  */
+
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fromNow, nowInMs } from '#server/core/clock.ts';
@@ -13,6 +14,7 @@ import { note } from '#server/core/no-room.ts';
 import { onLoopback } from '#server/core/settings.ts';
 import { inThread } from '#server/core/thread.ts';
 import { askForCopy, copyMaker, copyOf, makePdf } from '#server/domains/files/public/copies.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { kindFromName, kindGroup, PICTURE_KINDS } from '#shared/vocabulary/files.ts';
 import { fileSearchLimits as limits } from '#shared/vocabulary/sibbo.ts';
 import { keptText } from './kept-text.ts';
@@ -29,7 +31,6 @@ const READING_MB = 768;
 /** Of these a PDF is read. */
 const DOCUMENTS: readonly ReturnType<typeof kindGroup>[] = ['text', 'sheet', 'slides'];
 
-const A_DAY = 24 * 60 * 60_000;
 const NIGHT = { from: '21:00', to: '06:00' };
 
 /**
@@ -43,7 +44,7 @@ function atNight(): Sql {
     const time = clockTimeAt(nowInMs(), timezone).slice(11);
     return time >= NIGHT.from || time < NIGHT.to;
   });
-  const longAgo = sql`askedAt < ${fromNow(-A_DAY)}`;
+  const longAgo = sql`askedAt < ${fromNow(-DAY_MS)}`;
   if (sleeping.length === 0) return longAgo;
   return sql`(organizationId in ${anyOf(sleeping.map(({ id }) => id))} or ${longAgo})`;
 }

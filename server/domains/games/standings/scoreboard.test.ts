@@ -5,6 +5,7 @@ import { type Asking, makeConversation } from '#server/domains/chat/public/testi
 import { endMembership } from '#server/domains/people/public/end-membership.ts';
 import type { Seat } from '#shared/games/game-rules.ts';
 import type { Scoreboard } from '#shared/records/recess.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import type { TwoPlayerKind } from '#shared/vocabulary/games.ts';
 import { startGame } from '../public/start-game.ts';
 import { countResult } from './count-result.ts';
@@ -77,7 +78,7 @@ test('a month later its first are the champions of their games', async () => {
   played('four', 2, 1, 0);
   played('dots', 0, 1, null);
   played('chess', 1, 0, 0);
-  passTime(31 * 24 * 60 * 60_000);
+  passTime(31 * DAY_MS);
   played('four', 1, 0, 0);
   const month = await boardFor(people[0]);
   expect(lines(month)).toEqual(['1 Ben 1-0-0', '2 Ann 0-0-1']);

@@ -1,6 +1,8 @@
 /** Number Place and Cage Sums: everyone fills a grid of their own, and whoever has it right first wins. */
+
 import { GameRuleError, refusedMove } from '#shared/games/game-rules.ts';
 import type { Cage, GroupViews } from '#shared/records/group-games.ts';
+import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
 import type { CagesSize, PlaceDifficulty } from '#shared/vocabulary/games.ts';
 import { firstPhase, type GroupRules, over, type Play } from '../group-rules.ts';
 import { oneOf } from '../public/chance.ts';
@@ -18,7 +20,6 @@ type Own = {
 type Race<Puzzle> = { puzzle: Puzzle; solution: number[]; own: Record<string, Own> };
 
 const HINTS = 3;
-const MINUTE_MS = 60_000;
 const placeMinutes: Record<PlaceDifficulty, number> = { easy: 30, medium: 45, hard: 60 };
 const CAGES_MINUTES = 20;
 

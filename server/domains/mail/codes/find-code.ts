@@ -2,10 +2,10 @@
  * Finds the one-time code in an e-mail that brings one: a number with a word for "code" close by. Order numbers, phone
  * numbers and the codes of coupons and postal addresses look much the same.
  */
+import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
 
 type FoundCode = { code: string; validMs: number };
 
-const MINUTE = 60_000;
 const USUAL_MINUTES = 15;
 const LONGEST_MINUTES = 24 * 60;
 
@@ -89,7 +89,7 @@ export function findCode(subject: string, text: string, byMachine: boolean): Fou
         best = { code, distance };
     }
   }
-  return best && { code: best.code, validMs: validMinutes(whole) * MINUTE };
+  return best && { code: best.code, validMs: validMinutes(whole) * MINUTE_MS };
 }
 
 function validMinutes(text: string): number {

@@ -1,14 +1,15 @@
 /** Counts the e-mails from before the mailbox was connected, and what they would take up here. */
+
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { ImapFlow, MessageStructureObject } from 'imapflow';
 import { write } from '#server/core/database.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { openFolder } from '../reading/imap-folders.ts';
 import { beginAt, type Folder, pathOf, placeOf } from '../reading/places.ts';
 import { noteOlder, olderRow } from './older-mail.ts';
 
 /** What comes in one answer is read in one go, and everybody else waits for that. */
 const AT_ONCE = 50;
-const DAY_MS = 86_400_000;
 
 /** Answers whether somebody wanted to know. */
 export async function countOlderMail(

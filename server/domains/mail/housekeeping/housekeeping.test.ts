@@ -5,6 +5,7 @@ import { settings } from '#server/core/settings.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
 import type { Mailbox } from '#shared/records/mailboxes.ts';
 import type { Ticket, TicketListItem } from '#shared/records/tickets.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { type MailServer, startMailServer, whyNoMailServer } from '../../../../tests/support/mail-server.ts';
 import { saveMailServer } from '../connecting/mail-servers.ts';
 import { openImap } from '../connecting/sign-in.ts';
@@ -35,7 +36,6 @@ afterAll(async () => {
 });
 
 const soon = { timeout: 10_000, interval: 50 };
-const DAY_MS = 86_400_000;
 
 /** A company whose mailbox lies on a real mail server. `before`: what is there when it is connected. */
 async function makeCompany(name: string, before = () => {}) {

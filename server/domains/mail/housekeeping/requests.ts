@@ -1,10 +1,12 @@
 /** What people ask to be done on a mailbox's mail server. */
+
 import { fromNow, now } from '#server/core/clock.ts';
 import { all, sql, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import { mailHistoryRule, makeRoomRule } from '#shared/rules/mailboxes.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { MAKE_ROOM_BATCH } from '#shared/vocabulary/mailboxes.ts';
 import { managedMailbox } from '../connecting/managed.ts';
 import type { MailboxRow } from '../mailbox-row.ts';
@@ -56,7 +58,6 @@ function told<Answer>({ organizationId }: Mailbox, answer: Answer): Answer {
 }
 
 const TIDY_DAYS = 365;
-const DAY_MS = 86_400_000;
 
 /** Part of a write: the e-mails that are here are treated as new ones would be. Answers how many. */
 function tidy({ id }: Mailbox): number {

@@ -4,6 +4,7 @@ import { fromNow, now } from '#server/core/clock.ts';
 import { sql, update, write } from '#server/core/database.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
 import type { Ticket, TicketListItem } from '#shared/records/tickets.ts';
+import { DAY_MS, HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { openSmtpServer } from './smtp-testing.ts';
 import { findMail, makeMailbox, rawMail, receive } from './testing.ts';
 
@@ -65,7 +66,7 @@ test('a new conversation is answered at once, and still waits for a person', asy
 
   // The same person once a day, and nobody any more once it is off.
   await receive(mailbox, rawMail(form));
-  passTime(25 * 60 * 60_000);
+  passTime(25 * HOUR_MS);
   await receive(mailbox, rawMail(form));
   await expect.poll(() => smtp.mails.length, soon).toBe(2);
   await set({ enabled: false, text: 'We have it.' });
@@ -88,7 +89,7 @@ test('machines, colleagues and old e-mails get no automatic reply', async () => 
   );
   await receive(mailbox, rawMail({ From: 'no-reply@shop.example' }));
   await receive(mailbox, rawMail({ From: `${other}@test.example` }));
-  await findMail(mailbox, rawMail({ From: 'a@mail.example' }), { at: fromNow(-2 * 86_400_000) });
+  await findMail(mailbox, rawMail({ From: 'a@mail.example' }), { at: fromNow(-2 * DAY_MS) });
   await findMail(mailbox, rawMail({ From: 'b@mail.example' }), { at: now(), isHistoric: true });
   await receive(mailbox, rawMail({ From: 'nobody@mail.example' }));
   await expect.poll(async () => (await newest()).ticket.messages[1]?.delivery, soon).toBe('failed');

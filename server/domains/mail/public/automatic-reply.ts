@@ -1,16 +1,16 @@
 /** The “we got your email” reply of a mailbox, and who gets it. */
+
 import { fromNow, now } from '#server/core/clock.ts';
 import { get, run, sql, update } from '#server/core/database.ts';
 import { settingsOf, timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
 import type { Mailbox } from '#shared/records/mailboxes.ts';
 import type { MailboxChanges } from '#shared/rules/mailboxes.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { isNoReplyAddress } from '#shared/vocabulary/emails.ts';
 import type { MailBody } from '#shared/vocabulary/signatures.ts';
 import { isWithinHours } from '#shared/vocabulary/vavado-hours.ts';
 import type { Receiver } from './incoming-mail.ts';
 import { mailboxSignature } from './signatures.ts';
-
-const DAY_MS = 86_400_000;
 
 const NONE: Mailbox['acknowledgement'] = { enabled: false, text: null, outOfHoursText: null };
 

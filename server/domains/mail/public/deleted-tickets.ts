@@ -1,11 +1,12 @@
 /** What becomes of a ticket's e-mails on the mail server when the ticket is deleted here. */
+
 import { all, run, sql } from '#server/core/database.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { housekeepingOf } from '../housekeeping/settings.ts';
 import { queueWork } from '../housekeeping/work.ts';
 
 /** "Right away" leaves the time to press Undo. */
 const UNDO_MS = 30_000;
-const DAY_MS = 86_400_000;
 
 /** Part of the write that deletes a ticket: what its customer sent goes to the server's Trash, where that is wanted. */
 export function trashEmailsOf(ticketId: string, deletedAt: string): number {

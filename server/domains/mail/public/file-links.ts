@@ -2,6 +2,7 @@
  * Files that are too large for their e-mail go as a link. Whoever has it can download them for a week; on their ticket
  * they stay.
  */
+
 import { randomBytes } from 'node:crypto';
 import { fromNow, now } from '#server/core/clock.ts';
 import { all, get, run, type Sql, sql, update } from '#server/core/database.ts';
@@ -11,9 +12,10 @@ import { openRoute } from '#server/core/routes.ts';
 import { isThisComputer, settings } from '#server/core/settings.ts';
 import type { EmailFiles } from '#shared/records/mailboxes.ts';
 import type { TicketMessage } from '#shared/records/messages.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { mailServer } from '../connecting/mail-servers.ts';
 
-const LINK_MS = 7 * 86_400_000;
+const LINK_MS = 7 * DAY_MS;
 
 type Link = { ticketMessageId: string; key: string; expiresAt: string; withdrawn: number };
 type FileLink = NonNullable<TicketMessage['fileLink']>;

@@ -2,6 +2,7 @@
  * E-mails that are read behind a password. What reaches the customer's mailbox is only a link; the words stay on the
  * ticket's message, and whoever has both the link and the password reads them until its time is over.
  */
+
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
 import { promisify } from 'node:util';
 import { fromNow, now } from '#server/core/clock.ts';
@@ -15,9 +16,9 @@ import { atMost } from '#shared/at-most.ts';
 import type { LockedEmailDoor, UnlockedEmail } from '#shared/records/emails.ts';
 import type { TicketMessage } from '#shared/records/messages.ts';
 import { unlockRule } from '#shared/rules/emails.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { chosenPeople } from './access.ts';
 
-const A_DAY = 86_400_000;
 /** Enough for somebody who mistypes, and for nobody who guesses. */
 const MOST_WRONG = 10;
 
@@ -54,14 +55,21 @@ export function lockEmail(
   { subject, password, days }: { subject: string; password: string; days: number },
 ): void {
   const key = randomBytes(24).toString('base64url');
-  insert('lockedEmails', { ticketMessageId, key, subject, password, days, expiresAt: fromNow(days * A_DAY) });
+  insert('lockedEmails', {
+    ticketMessageId,
+    key,
+    subject,
+    password,
+    days,
+    expiresAt: fromNow(days * DAY_MS),
+  });
 }
 
 /** Part of a write: the e-mail goes now, perhaps once more, and its days begin. Nothing for any other e-mail. */
 export function startLock(ticketMessageId: string): { url: string; expiresAt: string } | undefined {
   const row = get<Row>(sql`select * from lockedEmails where ticketMessageId = ${ticketMessageId}`);
   if (!row) return undefined;
-  const expiresAt = fromNow(row.days * A_DAY);
+  const expiresAt = fromNow(row.days * DAY_MS);
   update('lockedEmails', { expiresAt }, sql`ticketMessageId = ${ticketMessageId}`);
   return { url: `${settings.url}/locked-emails/${row.key}`, expiresAt };
 }

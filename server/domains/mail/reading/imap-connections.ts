@@ -2,11 +2,13 @@
  * Keeps a connection to the mail server of each mailbox that has one, over which the server tells at once when an e-mail
  * has come. Connections that break come back by themselves.
  */
+
 import { now, steadyInMs, whenClockMoves } from '#server/core/clock.ts';
 import { all, get, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { onceThereIsRoom } from '#server/core/no-room.ts';
 import type { Mailbox } from '#shared/records/mailboxes.ts';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { type Bell, makeBell, pause } from '../connecting/bell.ts';
 import { reasonOf } from '../connecting/mail-server-error.ts';
 import { serverOf } from '../connecting/mail-servers.ts';
@@ -19,7 +21,7 @@ import { sentFolder } from './sent-folder.ts';
 /** Servers that tell nothing are asked this often, and connections that died unnoticed are found. */
 const CHECK_MS = 60_000;
 /** How much room there is. */
-const QUOTA_MS = 60 * 60_000;
+const QUOTA_MS = HOUR_MS;
 const FIRST_PAUSE_MS = 1000;
 const LONGEST_PAUSE_MS = 5 * 60_000;
 

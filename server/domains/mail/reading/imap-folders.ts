@@ -3,11 +3,13 @@
  * its e-mails upwards, so it is enough to remember the last number. When it has numbered them anew, each one that came
  * since the mailbox was connected is compared with those that were taken.
  */
+
 import type { FetchMessageObject, FetchQueryObject, ImapFlow } from 'imapflow';
 import { simpleParser } from 'mailparser';
 import { fromNow, now } from '#server/core/clock.ts';
 import { all, get, insert, run, sql, update, write } from '#server/core/database.ts';
 import { isNoRoom } from '#server/core/no-room.ts';
+import { DAY_MS, HOUR_MS } from '#shared/vocabulary/durations.ts';
 import type { ServerPlace } from '../housekeeping/server-mails.ts';
 import type { Receiver } from '../public/incoming-mail.ts';
 import { beginAt, type Folder, type Numbering, placeOf } from './places.ts';
@@ -50,7 +52,7 @@ async function numberedAfter(client: ImapFlow, last: number): Promise<number[]> 
 
 async function untakenSince(client: ImapFlow, mailboxId: string, since: string): Promise<number[]> {
   // Servers look at the day alone, and at their own time zone's.
-  const theDayBefore = new Date(Date.parse(since) - 86_400_000);
+  const theDayBefore = new Date(Date.parse(since) - DAY_MS);
   const recent = (await client.search({ since: theDayBefore }, { uid: true })) || [];
   if (recent.length === 0) return [];
   const what = { uid: true, internalDate: true, headers: MARKING_HEADERS };
@@ -78,7 +80,7 @@ export async function markOnServer(
 }
 
 const FIRST_WAIT_MS = 60_000;
-const LONGEST_WAIT_MS = 6 * 60 * 60_000;
+const LONGEST_WAIT_MS = 6 * HOUR_MS;
 const TRIES_TO_READ = 3;
 
 /** One that cannot be taken in waits for another try, and those behind it go on. Answers whether any waits. */

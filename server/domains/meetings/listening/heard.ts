@@ -5,7 +5,7 @@ import type { HeardPieceHeaders } from '#shared/rules/meetings.ts';
 import { listenSettings } from '#shared/vocabulary/listening.ts';
 import { keepPiece } from '../pieces.ts';
 import { SOMEBODY } from '../somebody.ts';
-import { standingFor } from './life.ts';
+import { beatFor } from './life.ts';
 import { type Place, placeRules } from './places.ts';
 import { countsAt, ownSession } from './sessions.ts';
 
@@ -38,5 +38,5 @@ export async function takeHeard(
     await keepPiece(sibbo, sound, request);
   }
   const { turn: now, sibbo: known } = ownSession(place, session);
-  return { state: standingFor(known, now) };
+  return beatFor(known, now);
 }

@@ -13,8 +13,26 @@ import { announce, beginMeeting, endAt, needNoteTaker, pauseAt, resumeMeeting } 
 import { tellOfMeeting } from '../meetings.ts';
 import { momentAgo } from '../recorded-time.ts';
 import { type Place, placeRules } from './places.ts';
-import { isToPause, type Listening, ownSibbo, placeOf, presenceOf, sibboIn, stateFor } from './presence.ts';
-import { beginSession, endSession, noteBeat, ownSession, type Session, standingOf } from './sessions.ts';
+import {
+  isToPause,
+  type Listening,
+  ownSibbo,
+  pausedSince,
+  placeOf,
+  presenceOf,
+  sibboIn,
+  stateFor,
+} from './presence.ts';
+import {
+  beginSession,
+  endSession,
+  lastHeardOf,
+  noteBeat,
+  noteSeen,
+  ownSession,
+  type Session,
+  standingOf,
+} from './sessions.ts';
 
 /** Part of a write. */
 function tell(sibbo: Listening): void {
@@ -83,7 +101,7 @@ export function announced(place: Place): Promise<CallSibboState> {
 
 /** Part of a write. */
 function letGoOn(sibbo: Listening): void {
-  resumeMeeting(sibbo, 0);
+  resumeMeeting(sibbo, { ago: 0 });
   change(sibbo, { quietSince: null, awaitsWord: false });
   tell(sibbo);
 }
@@ -109,8 +127,12 @@ type Pausing = { ago: number; session?: string | undefined };
 export async function pauseSibbo(place: Place, { ago, session }: Pausing): Promise<CallSibboState> {
   write(() => {
     const sibbo = ownSibbo(place);
-    pauseAt(sibbo, momentAgo(nowInMs(), ago), { by: sibbo.hostId, via: 'button' });
-    if (isFromListener(place, session)) noteQuiet(sibbo);
+    const isHere = isFromListener(place, session);
+    const on = isHere ? session : undefined;
+    pauseAt(sibbo, momentAgo(nowInMs(), ago), { by: sibbo.hostId, via: 'button', on });
+    // It does not go on by itself any more, as after a hold.
+    if (sibbo.announcedAt !== null) change(sibbo, { awaitsWord: false });
+    if (isHere) noteQuiet(sibbo);
     tell(sibbo);
   });
   await untilPaused(place, true);
@@ -188,19 +210,36 @@ export function beat(place: Place, { session, quiet, over }: Beat): ListeningBea
     return { state: 'stop' };
   }
   noteBeat(session);
-  const state = standingFor(sibbo, turn);
-  if (quiet && state === 'paused' && sibbo.quietSince === null) write(() => noteQuiet(sibbo));
-  return { state };
+  if (sibbo.listen === 'server') write(() => noteSeen(session));
+  const answer = beatFor(sibbo, turn);
+  if (quiet && answer.state === 'paused' && sibbo.quietSince === null) write(() => noteQuiet(sibbo));
+  return answer;
 }
 
 /** What a device that listens has to do now. */
-export function standingFor(sibbo: Listening, turn: Session): ListeningBeat['state'] {
-  if (sibbo.endedAt !== null) return 'stop';
+export function beatFor(sibbo: Listening, turn: Session): ListeningBeat {
+  if (sibbo.endedAt !== null) return { state: 'stop' };
   const standing = standingOf(turn);
-  if (standing !== 'latest') return standing;
-  if (!isToPause(sibbo)) return 'live';
+  if (standing !== 'latest') return { state: standing };
+  const since = pausedSince(sibbo);
+  if (since === null) return { state: 'live' };
   const { kind, id } = placeOf(sibbo);
-  return sibbo.awaitsWord === 1 && placeRules[kind].isHostThere(id, sibbo.hostId) ? 'again' : 'paused';
+  const goesOn = sibbo.awaitsWord === 1 && placeRules[kind].isHostThere(id, sibbo.hostId);
+  return goesOn ? { state: 'again' } : { state: 'paused', ago: (nowInMs() - Date.parse(since)) / 1000 };
+}
+
+/**
+ * Part of a write: the page with which the server listened is gone, with the server or alone. What was said since is lost, and everybody
+ * reads so until a new one has told them that it listens.
+ */
+export function restWithoutPage(sibbo: Listening): void {
+  if (sibbo.announcedAt === null || sibbo.endedAt !== null) return;
+  if (!isToPause(sibbo)) {
+    const { at, session } = lastHeardOf(sibbo);
+    pauseAt(sibbo, at, { by: sibbo.hostId, via: 'button', on: session });
+    change(sibbo, { awaitsWord: true });
+  }
+  noteQuiet(sibbo);
 }
 
 /** Part of a write: people have come to a call or left it, or it is over. Without its host, Sibbo goes too. */

@@ -42,9 +42,13 @@ export function presenceOf({ announcedAt, quietSince }: Listening): SibboInCall[
   return quietSince === null ? 'live' : 'paused';
 }
 
-/** Whether somebody has asked for a pause that still lasts. */
-export const isToPause = ({ id }: Pick<Listening, 'id'>): boolean =>
-  get(sql`select 1 from meetingPauses where meetingId = ${id} and toAt is null`) !== undefined;
+/** Since when there is a pause that still lasts. */
+export const pausedSince = ({ id }: Pick<Listening, 'id'>): string | null =>
+  get<{ fromAt: string }>(sql`select fromAt from meetingPauses where meetingId = ${id} and toAt is null`)
+    ?.fromAt ?? null;
+
+/** Whether somebody has asked for one. */
+export const isToPause = (sibbo: Pick<Listening, 'id'>): boolean => pausedSince(sibbo) !== null;
 
 export async function stateFor(place: Place): Promise<CallSibboState> {
   const { member, kind } = place;

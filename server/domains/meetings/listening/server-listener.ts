@@ -21,7 +21,7 @@ import {
 } from '#shared/rules/meetings.ts';
 import { LONGEST_MS } from '../coming-end.ts';
 import { takeHeard } from './heard.ts';
-import { addSibbo, announced, beat, listen } from './life.ts';
+import { addSibbo, announced, beat, listen, restWithoutPage } from './life.ts';
 import { type Place, placeRules } from './places.ts';
 import { type Listening, listeningWhere, placeOf, sibboIn, stateFor } from './presence.ts';
 
@@ -36,12 +36,19 @@ type Running = { meetingId: string; place: Place; ending: AbortController };
 const running = new Map<string, Running>();
 const isRunning = (meetingId: string) => [...running.values()].some((one) => one.meetingId === meetingId);
 
-/** Before anybody is told that Sibbo comes. */
-async function needServerListener(): Promise<void> {
+/** For whom one is about to begin, by the places where. */
+const coming = new Set<string>();
+
+/** Before anybody is told that Sibbo comes. Nobody else takes its place until `coming` lets go of it. */
+async function keepListenerFor({ id }: Place): Promise<void> {
   if (!(await findBrowser())) {
     throw new Refusal(409, 'unavailable', 'Sibbo cannot listen on this device. Add it from a computer.');
   }
-  if (running.size < MOST_AT_ONCE) return;
+  if (coming.has(id)) return;
+  if (running.size + coming.size < MOST_AT_ONCE) {
+    coming.add(id);
+    return;
+  }
   throw new Refusal(
     409,
     'busy',
@@ -77,8 +84,15 @@ async function keepListening(key: string, meetingId: string, signal: AbortSignal
   const isThere = () => !signal.aborted && listeningWhere(sql`meetingId = ${meetingId}`)?.endedAt === null;
   while (isThere()) {
     await openPage(key, signal).catch((error: unknown) => signal.aborted || console.error(error));
-    if (isThere()) await wait(AGAIN_AFTER_MS, undefined, { ref: false });
+    if (!isThere()) break;
+    tellThatItIsGone(meetingId);
+    await wait(AGAIN_AFTER_MS, undefined, { ref: false });
   }
+}
+
+function tellThatItIsGone(meetingId: string): void {
+  const sibbo = listeningWhere(sql`meetingId = ${meetingId}`);
+  if (sibbo) write(() => restWithoutPage(sibbo));
 }
 
 async function openPage(key: string, signal: AbortSignal): Promise<void> {
@@ -113,6 +127,7 @@ export function goOnListening(): () => void {
         where listen = 'server' and endedAt is null`,
   );
   for (const { id } of waiting) {
+    tellThatItIsGone(id);
     const sibbo = listeningWhere(sql`meetingId = ${id}`);
     if (sibbo) listenHere(sibbo);
   }
@@ -127,12 +142,16 @@ export async function bringSibbo(place: Place, asked: AddSibboRequest): Promise<
   placeRules[place.kind].needToDecide(place);
   const before = sibboIn(place);
   const isToCome = !before || (before.hostId === membershipId && before.listen === 'app');
-  if (!asked.canListen && isToCome) await needServerListener();
-  await addSibbo(place, asked);
-  const sibbo = sibboIn(place);
-  if (!asked.canListen && sibbo?.hostId === membershipId) {
-    write(() => update('listenings', { listen: 'server' }, sql`meetingId = ${sibbo.id}`));
-    listenHere(sibbo);
+  if (!asked.canListen && isToCome) await keepListenerFor(place);
+  try {
+    await addSibbo(place, asked);
+    const sibbo = sibboIn(place);
+    if (!asked.canListen && sibbo?.hostId === membershipId) {
+      write(() => update('listenings', { listen: 'server' }, sql`meetingId = ${sibbo.id}`));
+      listenHere(sibbo);
+    }
+  } finally {
+    coming.delete(place.id);
   }
   return stateFor(place);
 }

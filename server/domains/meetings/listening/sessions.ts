@@ -4,15 +4,21 @@
  * tell again. That none came proves nothing: calls go on without the server, and so does listening.
  */
 import { randomUUID } from 'node:crypto';
-import { now, nowInMs } from '#server/core/clock.ts';
-import { get, insert, sql, update } from '#server/core/database.ts';
+import { fromNow, now, nowInMs } from '#server/core/clock.ts';
+import { get, insert, run, sql, update } from '#server/core/database.ts';
 import { notFound } from '#server/core/refusal.ts';
 import type { ListeningBegun } from '#shared/records/listening.ts';
 import { listenSettings } from '#shared/vocabulary/listening.ts';
 import type { Place } from './places.ts';
 import { type Listening, listeningWhere, placeOf } from './presence.ts';
 
-export type Session = { id: number; meetingId: string; startedAt: string; endedAt: string | null };
+export type Session = {
+  id: number;
+  meetingId: string;
+  startedAt: string;
+  endedAt: string | null;
+  seenAt: string | null;
+};
 
 /** More pieces than one device sends. Theirs wait beside each other on a device that lost its page. */
 const PIECES_EACH = 1_000_000;
@@ -27,6 +33,26 @@ export function beginBeats(): void {
 }
 
 export const noteBeat = (session: string): void => void beats.set(session, nowInMs());
+
+/** Often enough for a transcript to tell from when on something may be missing. */
+const SEEN_EACH_MS = 5000;
+
+/** Part of a write: a page of this server listens, and ends when the server does. */
+export const noteSeen = (session: string): number =>
+  run(
+    sql`update listeningSessions set seenAt = ${now()}
+        where session = ${session} and (seenAt is null or seenAt < ${fromNow(-SEEN_EACH_MS)})`,
+  );
+
+/** When something of the latest session was last heard, in milliseconds. */
+export function lastHeardOf({ id }: Pick<Listening, 'id'>): { at: number; session: string | undefined } {
+  const latest = latestAt(id);
+  const { soundAt } = get<{ soundAt: string | null }>(
+    sql`select max(toAt) as soundAt from meetingPieces where meetingId = ${id}`,
+  ) ?? { soundAt: null };
+  const times = [latest?.seenAt, latest?.startedAt, soundAt].map((time) => Date.parse(time ?? '') || 0);
+  return { at: Math.max(...times), session: latest?.session };
+}
 
 /** Part of a write. */
 export function beginSession({ id: meetingId }: Listening): Pick<ListeningBegun, 'session' | 'nextSeq'> {

@@ -1,4 +1,5 @@
 /** How the summary of a meeting comes about, once that is over and all of its sound is written down. */
+
 import { randomUUID } from 'node:crypto';
 import { fromNow, now, nowInMs } from '#server/core/clock.ts';
 import { get, insert, run, sql, update } from '#server/core/database.ts';
@@ -11,6 +12,7 @@ import { engineWork, isUnderway, startWork } from '#server/domains/qimo/public/w
 import type { ClientMention, MeetingPromise, NumberCheck, SummaryBody } from '#shared/records/meetings.ts';
 import { sameWord } from '#shared/texts/whole-words.ts';
 import { QIMO_WORK_ERRORS } from '#shared/vocabulary/ai-settings.ts';
+import { DAY_MS, HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { stepOfPromise } from '#shared/vocabulary/meeting-summaries.ts';
 import { MEETING_LIMITS as limits, type ProcessingReason } from '#shared/vocabulary/meetings.ts';
 import { type MeetingRow, rowOf, tellOfMeeting } from '../meetings.ts';
@@ -203,8 +205,8 @@ function workedOut({ said, sum }: SummaryReply['numbers'][number], seq: number |
 }
 
 /** An Owner may raise the limit meanwhile, and with the next month there is a new one. */
-const NEXT_TRY_MS = 3 * 60 * 60_000;
-const TRIED_FOR_MS = 7 * 24 * 60 * 60_000;
+const NEXT_TRY_MS = 3 * HOUR_MS;
+const TRIED_FOR_MS = 7 * DAY_MS;
 
 /** Part of a write. */
 function giveUp(meetingId: string, why: Refusal): void {

@@ -13,6 +13,7 @@ import type { MessagePage } from '#shared/records/chat.ts';
 import type { MeetingLive, MeetingSummary, ReadyPack, TranscriptView } from '#shared/records/meetings.ts';
 import type { SibboDay } from '#shared/records/sibbo.ts';
 import { meetingSummaryRule, transcriptViewRule } from '#shared/rules/meeting-records.ts';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { makeMeeting } from '../public/testing.ts';
 import { searchMeetings } from './finding.ts';
 import { beginNotes } from './notes.ts';
@@ -322,7 +323,7 @@ test('a summary waits for the spending limit, tells why there is none, and is tr
   const stop = jobs.start?.();
   settings.ai.monthlyTokens = 20_000_000;
   settings.ai.model = 'wrong';
-  passTime(4 * 60 * 60_000);
+  passTime(4 * HOUR_MS);
   await vi.waitFor(async () => {
     await allWorked();
     expect((await live()).meeting).toMatchObject({

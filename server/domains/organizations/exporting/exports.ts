@@ -9,8 +9,9 @@ import { notFound, Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import type { DataExport, DataExports } from '#shared/records/organizations.ts';
 import { safeFileName } from '#shared/texts/file-names.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { EXPORT_LIMITS } from '#shared/vocabulary/organizations.ts';
-import { A_DAY, type ExportRow, removeExport, zipOf } from './kept-exports.ts';
+import { type ExportRow, removeExport, zipOf } from './kept-exports.ts';
 import { makeExports, stopMaking } from './making.ts';
 
 const can = 'organization.delete';
@@ -38,7 +39,7 @@ export const exportRoutes = [
       const reason = obstacleFor(member);
       if (reason !== null) throw new Refusal(409, 'not_now', reason);
       const { organizationId, membershipId } = member;
-      run(sql`delete from exports where removedAt is not null and createdAt < ${fromNow(-A_DAY)}`);
+      run(sql`delete from exports where removedAt is not null and createdAt < ${fromNow(-DAY_MS)}`);
       insert('exports', { id: randomUUID(), organizationId, membershipId, createdAt: now() });
       whenWritten(makeExports);
     }),
@@ -68,7 +69,7 @@ function obstacleFor({ membershipId }: Member): string | null {
   const lately = all<{ status: DataExport['status'] }>(
     sql`select status from exports
         where membershipId = ${membershipId} and status <> 'failed'
-          and (createdAt > ${fromNow(-A_DAY)} or status in ('queued', 'running'))`,
+          and (createdAt > ${fromNow(-DAY_MS)} or status in ('queued', 'running'))`,
   );
   if (lately.some(({ status }) => status !== 'ready')) {
     return 'An export is being made. You can ask for another one when it is ready.';

@@ -2,6 +2,7 @@
  * Exports as they are kept. Their ZIPs have a folder of their own, and are no files of the organization: otherwise they would
  * fill its storage, and the next ZIP.
  */
+
 import { mkdir, readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fromNow, now } from '#server/core/clock.ts';
@@ -9,9 +10,8 @@ import { all, sql, update, whenWritten } from '#server/core/database.ts';
 import { dueJob, schedule } from '#server/core/jobs.ts';
 import { settings } from '#server/core/settings.ts';
 import type { DataExport } from '#shared/records/organizations.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { EXPORT_LIMITS } from '#shared/vocabulary/organizations.ts';
-
-export const A_DAY = 24 * 60 * 60_000;
 
 export const exportTables = {
   'exports of organizations': `
@@ -58,7 +58,7 @@ export function finishExport(
   id: string,
   made: Pick<DataExport, 'sizeBytes' | 'fileCount' | 'skippedCount'>,
 ): void {
-  const expiresAt = fromNow(EXPORT_LIMITS.days * A_DAY);
+  const expiresAt = fromNow(EXPORT_LIMITS.days * DAY_MS);
   update('exports', { status: 'ready', expiresAt, ...made }, sql`id = ${id}`);
   schedule(expire, expiresAt, { id });
 }

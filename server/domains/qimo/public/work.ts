@@ -31,6 +31,7 @@ import {
 import { note, onceThereIsRoom } from '#server/core/no-room.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { nextTurn } from '#server/core/turns.ts';
+import { inEnglish } from '#shared/words.ts';
 import { charge, needAllowance } from '../allowance.ts';
 import { ask } from '../asking.ts';
 import { needQimo, needQimoOn } from './access.ts';
@@ -282,7 +283,8 @@ async function workOn(row: Row): Promise<void> {
     // The next start does it.
     if (isStopped) return;
     if (!(error instanceof Refusal)) console.error(`The work “${row.work}” failed.`, error);
-    const why = error instanceof Refusal ? error : new Refusal(500, 'internal', 'Something went wrong.');
+    const why =
+      error instanceof Refusal ? error : new Refusal(500, 'internal', inEnglish('Something went wrong.'));
     const isLater = why.code === 'engine_unavailable' && !waitedFor && row.failures < MOST_FAILURES;
     // While the disk is full, it would begin at once again, and ask the engine once more.
     await note(() => {

@@ -6,6 +6,7 @@ import { endMembership } from '#server/domains/people/public/end-membership.ts';
 import type { ChatSidebar, MessagePage } from '#shared/records/chat.ts';
 import type { GuestInvitation, Guests, InvitationPreview } from '#shared/records/guests.ts';
 import type { Me } from '#shared/records/me.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { linksTo } from '../testing.ts';
 
 const server = openTestServer();
@@ -94,11 +95,11 @@ test('an invitation is sent again with a new link, is over after two weeks, and 
     return answer.ok ? ((await answer.json()) as InvitationPreview).state : answer.status;
   };
   expect(await Promise.all(links.map(state))).toEqual([404, 404, 'open']);
-  moveClock(15 * 24 * 3_600_000);
+  moveClock(15 * DAY_MS);
   expect(await state(links.at(-1))).toBe('expired');
   await ann.ask('DELETE', `/organization/invitations/${id}`);
   expect(await state(links.at(-1))).toBe(404);
-  moveClock(-15 * 24 * 3_600_000);
+  moveClock(-15 * DAY_MS);
 });
 
 test('an address belongs to whoever is in a team with it', async () => {

@@ -1,20 +1,24 @@
 /** The link of an invitation: whoever has it learns what it is for, and its reader joins with it. */
+
 import { randomBytes } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
-import { get, run, sql, update, write } from '#server/core/database.ts';
+import { all, get, run, sql, update, write } from '#server/core/database.ts';
 import { hashOf } from '#server/core/keys.ts';
 import { emit } from '#server/core/live-events.ts';
 import { ofOrganization, recordOf } from '#server/core/records.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { settings } from '#server/core/settings.ts';
 import { sendAppEmail } from '#server/domains/mail/public/app-email.ts';
+import { ts } from '#shared/i18n-server/ts.ts';
+import { isLanguage, type Language } from '#shared/languages.ts';
 import type { InvitationPreview } from '#shared/records/guests.ts';
 import type { MemberHistory } from '#shared/vocabulary/chat.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { type MemberRole, ROLE_LABELS } from '#shared/vocabulary/membership.ts';
 import { channelNames, channelsOf } from './channels.ts';
 
-const LASTS_MS = 14 * 24 * 60 * 60_000;
+const LASTS_MS = 14 * DAY_MS;
 
 export type InvitationRow = {
   id: string;
@@ -53,18 +57,43 @@ export async function sendLink(
   const channels = channelNames(invited.channelIds)
     .map((channel) => `#${channel}`)
     .join(', ');
+  const language = languageFor(to, membershipId);
+  const place = invited.guest ? channels : company;
   await sendAppEmail({
     to,
-    subject: `${name} invites you to ${invited.guest ? channels : company}`,
+    subject: ts(language, '{name} invites you to {place}', { name, place }),
     text: [
       invited.guest
-        ? `${name} of ${company} invites you to follow ${channels} on Halvo Varno, as a guest.`
-        : `${name} invites you to join ${company} on Halvo Varno. Your role: ${ROLE_LABELS[invited.role]}.`,
-      `Open this link to join:\n${settings.url}/invite#token=${token}`,
-      `It works for ${to} only, and for 14 days. If you did not expect it, you can ignore this email.`,
+        ? ts(language, '{name} of {company} invites you to follow {channels} on Halvo Varno, as a guest.', {
+            name,
+            company,
+            channels,
+          })
+        : ts(language, '{name} invites you to join {company} on Halvo Varno. Your role: {role}.', {
+            name,
+            company,
+            role: ts(language, ROLE_LABELS[invited.role]),
+          }),
+      `${ts(language, 'Open this link to join:')}\n${settings.url}/invite#token=${token}`,
+      ts(
+        language,
+        'It works for {email} only, and for 14 days. If you did not expect it, you can ignore this email.',
+        { email: to },
+      ),
     ].join('\n\n'),
   });
   return { tokenHash: hashOf(token), expiresAt: fromNow(LASTS_MS) };
+}
+
+/** Their own, where they have an account already, or else that of whoever invites them. */
+function languageFor(email: string, inviterId: string): Language {
+  const [language] = all<{ code: string }>(
+    sql`select coalesce(language, deviceLanguage) as code from users
+        where (lower(email) = lower(${email}) or id = (select userId from memberships where id = ${inviterId}))
+          and code is not null
+        order by lower(email) = lower(${email}) desc`,
+  );
+  return isLanguage(language?.code) ? language.code : 'en';
 }
 
 /** With a new link, which lasts as long as the first one did. Until it has gone, the old one holds. */

@@ -1,10 +1,12 @@
 /** The demo company's tickets that somebody has to think of: unanswered, waiting and put away for later. */
+
 import { fromNow } from '#server/core/clock.ts';
 import { minutesAgo, workday } from '#server/core/demo.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { linesToHtml } from '#shared/vocabulary/signatures.ts';
 import { type DemoTicket, quoting } from './ticket.ts';
 
-const days = (count: number) => fromNow(count * 24 * 60 * 60_000);
+const days = (count: number) => fromNow(count * DAY_MS);
 
 const leakText =
   'Good morning,\n\nthere is water under the coffee machine again. We put a bucket under it for now. The stopcock turns but the drip goes on, so I think it is the joint behind the wall.\n\nThe kitchen is open until four. Could somebody come after that?\n\nRosa';

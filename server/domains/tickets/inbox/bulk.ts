@@ -1,10 +1,12 @@
 /** Changes many tickets in one step, each as its own page would. Those that cannot be changed stay as they were. */
+
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
 import { get, insert, run, sql, write } from '#server/core/database.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import type { TicketBulkResult } from '#shared/records/tickets.ts';
 import type { TicketBulkRequest } from '#shared/rules/tickets.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { type BulkAction, TICKET_STATUSES, type TicketStatus } from '#shared/vocabulary/tickets.ts';
 import { visibleTickets } from '../public/access.ts';
 import { changeTicket } from '../ticket/changes.ts';
@@ -71,7 +73,7 @@ function putBack({ id, status }: Ticket, request: TicketBulkRequest, by: Doer): 
 }
 
 /** Pages ask again within minutes. */
-const ANSWERS_KEPT_MS = 24 * 60 * 60_000;
+const ANSWERS_KEPT_MS = DAY_MS;
 
 export function changeMany(member: Member, request: TicketBulkRequest): TicketBulkResult {
   const { clientKey, ids, settle } = request;

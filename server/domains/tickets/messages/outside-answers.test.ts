@@ -5,6 +5,7 @@ import { openTestServer } from '#server/core/testing.ts';
 import { rememberEmail } from '#server/domains/mail/public/emails.ts';
 import { findMail, makeMailbox, rawMail, receive } from '#server/domains/mail/public/testing.ts';
 import type { Ticket, TicketListItem } from '#shared/records/tickets.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { setStatus } from '../ticket/edits.ts';
 import { addMessage } from './messages.ts';
 
@@ -124,7 +125,7 @@ test('a reply of ours that its mail server named anew shows once, and its answer
 
 test('older e-mails are one conversation each, done, with their own dates, whatever order they come in', async () => {
   const { mailbox, tickets, question } = makeCompany();
-  const day = (n: number) => fromNow((n - 100) * 86_400_000);
+  const day = (n: number) => fromNow((n - 100) * DAY_MS);
   const old = (folder: 'inbox' | 'sent', n: number, headers: Record<string, string>) =>
     findMail(mailbox, rawMail(headers), { folder, at: day(n), isHistoric: true });
   const [FIRST, OURS, LAST] = ['<a@mail.example>', '<b@test.example>', '<c@mail.example>'];

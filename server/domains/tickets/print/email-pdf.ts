@@ -9,6 +9,7 @@ import { runProgram } from '#server/core/files/programs.ts';
 import { encodedName } from '#server/core/files.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
+import { atMost } from '#shared/at-most.ts';
 import { isLanguage } from '#shared/languages.ts';
 import { pdfFileName } from '#shared/vocabulary/emails.ts';
 import { messageOnTicket, messagesOf } from '../messages/messages.ts';
@@ -16,8 +17,10 @@ import { visibleTicket } from '../public/access.ts';
 import { emailDocument, type Reader } from './email-document.ts';
 
 const LONGEST_MS = 30_000;
-/** Each takes up 200 MB, so they are printed one after the other. */
+/** Each takes up 200 MB. */
+const inTurn = atMost(1);
 const MOST_WAITING = 10;
+let waiting = 0;
 
 export const emailPdfRoute = route(
   'GET',
@@ -30,6 +33,7 @@ export const emailPdfRoute = route(
     if (!browser)
       return sentence('This server has no browser that could make PDFs. Print the email instead.');
     if (waiting >= MOST_WAITING) return sentence('Many PDFs are being made just now. Try again in a minute.');
+    waiting += 1;
     try {
       const pdf = await inTurn(async () =>
         printed(browser, await emailDocument(message, readerOf(member)), request.signal),
@@ -45,6 +49,8 @@ export const emailPdfRoute = route(
     } catch (error) {
       console.error('An e-mail could not be printed.', error);
       return sentence('The PDF could not be made. Print the email instead.');
+    } finally {
+      waiting -= 1;
     }
   },
 );
@@ -60,20 +66,6 @@ function readerOf({ userId, organizationId }: Member): Reader {
   );
   const language = row?.language;
   return { language: isLanguage(language) ? language : 'en', timeZone: row?.timeZone ?? 'UTC' };
-}
-
-let waiting = 0;
-let last: Promise<unknown> = Promise.resolve();
-
-async function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-  waiting += 1;
-  const mine = last.then(work);
-  last = mine.catch(() => {});
-  try {
-    return await mine;
-  } finally {
-    waiting -= 1;
-  }
 }
 
 function printed(browser: string, html: string, signal: AbortSignal): Promise<Buffer> {

@@ -5,6 +5,7 @@ import { openTestServer } from '#server/core/testing.ts';
 import { addFile } from '#server/domains/files/public/records.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
+import { DAY_MS, HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { addMessage } from '../messages/messages.ts';
 import { makeTicket } from '../public/testing.ts';
 
@@ -46,7 +47,7 @@ test('a reply waits for Undo, with its writer’s own name under it, and is stor
   const wait = Date.parse(hold?.sendAt ?? '') - Date.parse(hold?.at ?? '');
   expect(wait / 1000).toBeCloseTo(10, 0);
 
-  const later = await send(ben, id, { sendAt: fromNow(3_600_000), clientKey: 'key-of-another' });
+  const later = await send(ben, id, { sendAt: fromNow(HOUR_MS), clientKey: 'key-of-another' });
   expect(later.body.holds.map(({ scheduled }) => scheduled)).toEqual([false, true]);
 });
 
@@ -63,7 +64,7 @@ test('nobody gets an email twice, and it goes to people of this ticket only', as
     ],
     [{ to: 'somebody@else.example' }, 422],
     [{ sendAt: fromNow(-60_000) }, 422],
-    [{ sendAt: fromNow(91 * 86_400_000) }, 422],
+    [{ sendAt: fromNow(91 * DAY_MS) }, 422],
     [{ text: '  ' }, 422],
   ];
   for (const [reply, status, to, cc] of cases) {

@@ -14,6 +14,7 @@ import { openSmtpServer } from '#server/domains/mail/public/smtp-testing.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { endMembership } from '#server/domains/people/public/end-membership.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
+import { DAY_MS, HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { makeTicket } from '../public/testing.ts';
 import { goOnDelivering } from './delivering.ts';
 import type { HoldRow } from './hold-row.ts';
@@ -129,7 +130,7 @@ test('undo gives back the files and the draft', async () => {
 
 test('a scheduled reply moves to another time', async () => {
   const { ben, reply, delivery } = office();
-  const hour = 3_600_000;
+  const hour = HOUR_MS;
   expect((await ben.ask('PATCH', await reply(), { sendAt: fromNow(hour) })).status).toBe(409);
   const hold = await reply({ sendAt: fromNow(hour) });
   expect((await ben.ask('PATCH', hold, { sendAt: fromNow(-hour) })).status).toBe(422);
@@ -246,7 +247,7 @@ test('files that are too large go as a link, which works for a week', async () =
     files: [small, large].map(({ id }) => ({ id })),
   });
   expect(await (await download()).text()).toBe('plans');
-  moveClock(7 * 86_400_000);
+  moveClock(7 * DAY_MS);
   expect((await download()).status).toBe(404);
   expect(await (await server.fetch(address)).json()).toMatchObject({ files: [] });
 });

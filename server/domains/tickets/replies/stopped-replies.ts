@@ -2,12 +2,14 @@
  * Replies that will not be sent: somebody took them back, or their writer sent them anew in other words. Their requests
  * may still be on the way, or come again because the answer was lost.
  */
+
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
 import { get, insert, run, sql } from '#server/core/database.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 
 /** No request is under way for longer. */
-const LATEST_REQUEST_MS = 7 * 24 * 60 * 60_000;
+const LATEST_REQUEST_MS = 7 * DAY_MS;
 
 type StoppedReply = {
   organizationId: string;

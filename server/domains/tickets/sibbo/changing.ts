@@ -1,7 +1,7 @@
 /** Sibbo's changes of tickets. What somebody changed since it looked, or since it was done, stays as they left it. */
 import type { Member } from '#server/core/accounts.ts';
-import { sibboAction } from '#server/core/assistant.ts';
-import { fromNow, now } from '#server/core/clock.ts';
+import { sibboAction, undoForADay } from '#server/core/assistant.ts';
+import { now } from '#server/core/clock.ts';
 import { all, get, sql, update } from '#server/core/database.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { namedMembers } from '#server/domains/people/public/members.ts';
@@ -21,7 +21,6 @@ import {
 } from '../ticket/edits.ts';
 import { snoozeTicket } from '../ticket/snooze.ts';
 
-const UNDO_MS = 24 * 60 * 60_000;
 const CHANGED_SINCE = 'Somebody has changed it since.';
 
 type Row = {
@@ -78,7 +77,7 @@ export const changingTickets = sibboAction('ticket.update', {
     const changed = before.map(({ ticket: { id, number, subject } }) => ({ id, number, subject }));
     return {
       result: { changed: changed.length, tickets: changed, skipped },
-      undo: { until: fromNow(UNDO_MS), before },
+      undo: undoForADay(before),
     };
   },
   undo: (member, { payload: { set } }, before: Before) => {

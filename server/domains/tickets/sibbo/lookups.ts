@@ -1,4 +1,5 @@
 /** What Sibbo finds among the tickets that its person sees: the same as they would by searching themselves. */
+
 import type { Member } from '#server/core/accounts.ts';
 import { fromAreas } from '#server/core/areas.ts';
 import type { SibboLookups } from '#server/core/assistant.ts';
@@ -14,6 +15,7 @@ import type { TicketListItem } from '#shared/records/tickets.ts';
 import type { LookupData, NamedRef, TicketBrief } from '#shared/rules/sibbo-lookups.ts';
 import type { TicketListQuery } from '#shared/rules/tickets.ts';
 import { shorten } from '#shared/texts/shorten.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { splitQuoted } from '#shared/vocabulary/quoted-text.ts';
 import { type LookupView, sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
 import { ticketCounts } from '../inbox/counts.ts';
@@ -22,8 +24,6 @@ import { visibleTicket, visibleTickets } from '../public/access.ts';
 import { draftOf } from '../replies/drafts.ts';
 import { MESSAGE_ROWS } from '../tables.ts';
 import { remindersOf } from '../ticket/reminders.ts';
-
-const A_DAY = 24 * 60 * 60_000;
 
 const VIEWS: Record<LookupView, Pick<TicketListQuery, 'view' | 'assignee'>> = {
   needs_reply: { view: 'needs_reply' },
@@ -101,7 +101,7 @@ function asBriefs(tickets: readonly TicketListItem[]): TicketBrief[] {
       category: category && { id: category.id, name: shorten(category.name, 160) },
       customer: customer && shorten(customer.name || customer.email || '', 80),
       client: client && { id: client.id, name: shorten(client.name, 160) },
-      waitingDays: Math.max(0, Math.floor((nowInMs() - Date.parse(lastMessageAt)) / A_DAY)),
+      waitingDays: Math.max(0, Math.floor((nowInMs() - Date.parse(lastMessageAt)) / DAY_MS)),
       hasDraft: ticket.draftBy !== null && !ticket.draftNoReply,
       preview: previews.get(id) ?? '',
     };

@@ -1,10 +1,8 @@
-import { sibboAction } from '#server/core/assistant.ts';
-import { fromNow, now } from '#server/core/clock.ts';
+import { sibboAction, undoForADay } from '#server/core/assistant.ts';
+import { now } from '#server/core/clock.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { visibleTicket } from '../public/access.ts';
 import { addReminder, removeReminder } from '../ticket/reminders.ts';
-
-const UNDO_MS = 24 * 60 * 60_000;
 
 export const reminding = sibboAction('ticket.reminder', {
   can: 'ticket.work',
@@ -19,7 +17,7 @@ export const reminding = sibboAction('ticket.reminder', {
     needFuture(at);
     const isNew = addReminder(ticketId, member.membershipId, at);
     // One that was there already is not Sibbo's to take away.
-    return { result: {}, ...(isNew && { undo: { until: fromNow(UNDO_MS), before: null } }) };
+    return { result: {}, ...(isNew && { undo: undoForADay(null) }) };
   },
   undo: (member, { payload: { ticketId }, card: { at } }) => {
     removeReminder(ticketId, member.membershipId, at);

@@ -5,6 +5,7 @@ import { openTestServer } from '#server/core/testing.ts';
 import { makeMailbox, rawMail, receive } from '#server/domains/mail/public/testing.ts';
 import type { SharedOut, SortingRule, Ticket, TicketListItem } from '#shared/records/tickets.ts';
 import type { NewSortingRule, RuleActions, RuleCondition } from '#shared/rules/sorting-rules.ts';
+import { DAY_MS, HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { makeTicket } from '../public/testing.ts';
 
 const server = openTestServer();
@@ -148,9 +149,9 @@ test('what waits with nobody is shared out, but for mailboxes that give nothing 
     assignment: 'share_evenly',
     teamMembershipIds: [ann.membershipId],
   });
-  const old = makeTicket(organizationId, { mailboxId }, { at: fromNow(-86_400_000) });
+  const old = makeTicket(organizationId, { mailboxId }, { at: fromNow(-DAY_MS) });
   for (const mailbox of [mailboxId, mailboxId, byHand]) makeTicket(organizationId, { mailboxId: mailbox });
-  const since = fromNow(-3_600_000);
+  const since = fromNow(-HOUR_MS);
   const path = `/tickets/share-unassigned?since=${encodeURIComponent(since)}`;
   expect((await olga.ask('GET', path)).body).toEqual({ waiting: 3 });
   expect((await olga.ask<SharedOut>('POST', '/tickets/share-unassigned', { since })).body).toEqual({

@@ -1,4 +1,5 @@
 /** Deleted tickets lie in Deleted for a while, where anyone on the team can restore them. */
+
 import { tellOfEnd } from '#server/core/areas.ts';
 import { now } from '#server/core/clock.ts';
 import { get, run, sql } from '#server/core/database.ts';
@@ -6,6 +7,7 @@ import { dueJob, schedule } from '#server/core/jobs.ts';
 import { emit } from '#server/core/live-events.ts';
 import { dropCarriers, dropCarriersIn } from '#server/domains/files/public/carriers.ts';
 import { keepEmailsOf, trashEmailsOf } from '#server/domains/mail/public/deleted-tickets.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { DELETED_DAYS } from '#shared/vocabulary/tickets.ts';
 import { summarizeMessages } from '../messages/messages.ts';
 import { audienceOf } from '../public/access.ts';
@@ -25,7 +27,7 @@ export function deleteTicket(id: string, by: Doer): boolean {
 
 /** Part of a write: what is deleted is gone for good later. */
 export function planErasure(id: string, deletedAt: string): void {
-  const erasedAt = new Date(Date.parse(deletedAt) + DELETED_DAYS * 86_400_000).toISOString();
+  const erasedAt = new Date(Date.parse(deletedAt) + DELETED_DAYS * DAY_MS).toISOString();
   schedule(eraseTicket, erasedAt, { id, deletedAt });
 }
 

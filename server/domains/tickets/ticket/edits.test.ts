@@ -6,6 +6,7 @@ import { openTestServer, passTime } from '#server/core/testing.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { addCategory } from '#server/domains/settings/public/categories.ts';
 import type { Ticket, TicketListItem } from '#shared/records/tickets.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { makeTicket } from '../public/testing.ts';
 import { snoozeTicket } from './snooze.ts';
 
@@ -106,7 +107,7 @@ test('a deleted ticket can be restored for 30 days; then it is gone with all tha
   const [gone, restored] = ['Radiator', 'Thermostat'].map((text) => makeTicket(organizationId, {}, { text }));
   const deleted = await Promise.all([gone, restored].map((id) => ask<Ticket>('DELETE', `/tickets/${id}`)));
   expect(deleted.map(({ body }) => body.deleted?.by?.name)).toEqual(['Ann', 'Ann']);
-  passTime(29 * 86_400_000);
+  passTime(29 * DAY_MS);
   const { body } = await ask<Ticket>('POST', `/tickets/${restored}/restore`);
   expect(body.deleted).toBeNull();
   expect(history(body, 2)).toEqual([
@@ -115,7 +116,7 @@ test('a deleted ticket can be restored for 30 days; then it is gone with all tha
   ]);
 
   const stop = jobs.start?.();
-  passTime(2 * 86_400_000);
+  passTime(2 * DAY_MS);
   const answers = async () =>
     Promise.all([gone, restored].map(async (id) => (await ask('GET', `/tickets/${id}`)).status));
   await expect.poll(answers).toEqual([404, 200]);

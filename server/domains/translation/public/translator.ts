@@ -2,11 +2,13 @@
  * Asks the translation server of the settings, which speaks LibreTranslate's interface. What people write goes nowhere
  * else.
  */
+
 import { nowInMs } from '#server/core/clock.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { settings } from '#server/core/settings.ts';
 import { atMost } from '#shared/at-most.ts';
 import type { Language } from '#shared/languages.ts';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { sameNumbers } from './numbers.ts';
 
 export type Translated = {
@@ -48,7 +50,7 @@ export async function translateText(
   return { from, text: translatedText, numbers: sameNumbers(text, translatedText) };
 }
 
-const LANGUAGES_FOR_MS = 60 * 60_000;
+const LANGUAGES_FOR_MS = HOUR_MS;
 let known: { codes: readonly string[]; url: string; until: number } | undefined;
 
 /** What the server calls the language: it may know Chinese as `zh-Hans`. Undefined where it cannot write it. */

@@ -1,4 +1,5 @@
 /** What clients owe, and invoices and quotes that are made from afar. Only those see it whose role there shows amounts. */
+
 import { Hono } from 'hono';
 import { now, nowInMs } from '#server/core/clock.ts';
 import { newKey } from '#server/core/keys.ts';
@@ -13,13 +14,13 @@ import {
   newCrmInvoiceRule,
   newCrmQuoteRule,
 } from '#shared/rules/crm-work.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { nameOfClient } from '../clients.ts';
 import { paper } from '../documents.ts';
 import { type Kept, money, ofClient, pageOf, record, recordsOf } from '../records.ts';
 import { type Caller, checked, needed, needMoney, refuse } from '../requests.ts';
 import { once } from './once.ts';
 
-const A_DAY = 24 * 60 * 60_000;
 const USUAL_DAYS = 30;
 const MOST_LISTED = 20;
 
@@ -66,7 +67,7 @@ billing.post('/invoices', async (c) => {
   if (send && client.emails.length === 0) throw refuse(422, 'This client has no email address.');
   return once(c, ({ make }) => {
     const sold = soldOf(company, lines, nextNumber(company, 'INV-', ['invoice', 'invoiceDraft']));
-    const due = new Date(nowInMs() + (dueDays ?? USUAL_DAYS) * A_DAY).toISOString().slice(0, 10);
+    const due = new Date(nowInMs() + (dueDays ?? USUAL_DAYS) * DAY_MS).toISOString().slice(0, 10);
     const id = send
       ? make('invoice', { ...sold, state: 'awaiting', paidMinor: 0, dueOn: due }, client.id)
       : make('invoiceDraft', sold, client.id);
@@ -81,7 +82,7 @@ billing.post('/quotes', async (c) => {
   return once(c, ({ make }) => {
     const sold = soldOf(company, lines, nextNumber(company, 'Q-', ['quote']));
     const validUntil =
-      validDays === null ? null : new Date(nowInMs() + validDays * A_DAY).toISOString().slice(0, 10);
+      validDays === null ? null : new Date(nowInMs() + validDays * DAY_MS).toISOString().slice(0, 10);
     const unsent = { ticketId: null, mailboxId: null, to: client.emails[0] ?? null, answer: null };
     const about = { state: 'draft' as const, invoiced: false, validUntil, key: newKey(), ...unsent };
     const id = make('quote', { ...sold, ...about }, client.id);
@@ -137,10 +138,10 @@ const owed = ({ state, totalMinor, paidMinor }: Kept<'invoice'>): number =>
   state === 'void' || state === 'paid' ? 0 : totalMinor - paidMinor;
 
 const dueOn = ({ dueOn: due, issuedOn }: Kept<'invoice'>): string =>
-  due ?? new Date(Date.parse(issuedOn) + USUAL_DAYS * A_DAY).toISOString().slice(0, 10);
+  due ?? new Date(Date.parse(issuedOn) + USUAL_DAYS * DAY_MS).toISOString().slice(0, 10);
 
 function daysLate(invoice: Kept<'invoice'>): number {
-  const days = Math.floor((nowInMs() - Date.parse(dueOn(invoice))) / A_DAY);
+  const days = Math.floor((nowInMs() - Date.parse(dueOn(invoice))) / DAY_MS);
   // Somebody there may have said so before its day.
   return Math.max(invoice.state === 'overdue' ? 1 : 0, days);
 }

@@ -1,4 +1,5 @@
 /** What people know of a client, and note there. */
+
 import { Hono } from 'hono';
 import { now, nowInMs } from '#server/core/clock.ts';
 import { write } from '#server/core/database.ts';
@@ -11,14 +12,14 @@ import {
   crmNamedQuery,
   crmNoteRule,
 } from '#shared/rules/crm-work.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { seesMoney } from '../clients.ts';
 import { type Kept, ofClient, pageOf, recordsOf } from '../records.ts';
 import { type Caller, checked, needed, personOf } from '../requests.ts';
 import { memoriesOf } from './memories.ts';
 import { once, takeBack } from './once.ts';
 
-const A_DAY = 24 * 60 * 60_000;
-const A_YEAR = 365 * A_DAY;
+const A_YEAR = 365 * DAY_MS;
 const MOST = { named: 20, notes: 3, memories: 20 };
 
 export const clientWork = new Hono<Caller>();
@@ -99,7 +100,7 @@ function factsOf(client: Kept<'client'>): Omit<CrmClientFacts, 'memories'> {
     kind,
     status: quietMs > A_YEAR ? 'inactive' : ofClient('invoice', id).length > 0 ? 'active' : 'prospect',
     since,
-    lastContactDays: Math.max(0, Math.floor(quietMs / A_DAY)),
+    lastContactDays: Math.max(0, Math.floor(quietMs / DAY_MS)),
     openTasks: ofClient('task', id).filter(({ done }) => !done).length,
     lookedAfterBy,
     nextAppointment: next ? { title: next.title, at: next.at } : null,

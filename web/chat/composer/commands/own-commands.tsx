@@ -1,10 +1,12 @@
 import { Bell, BellOff, CircleHelp, LogOut, PenLine, Smile, UserPlus } from 'lucide-react';
+import type { ChatCommand } from '#shared/records/chat.ts';
 import type { NamedPerson } from '#shared/records/people.ts';
 import type { NotifyLevel } from '#shared/vocabulary/chat.ts';
 import { taggedIn } from '#shared/vocabulary/chat-messages.ts';
 import { translate, withCommas } from '#web/foundation/words.ts';
 import { addMembers, changeChannel, leaveChannel, setNotifyLevel } from '../../channels/queries.ts';
 import type { Command, CommandInput } from '../../public/in-chat.ts';
+import { commandWords } from '../queries.ts';
 
 const SHRUG = '¯\\_(ツ)_/¯';
 
@@ -58,12 +60,8 @@ export const ownCommands: Readonly<Record<string, Command>> = {
     run: ({ commands }) => ({
       note: (
         <ul>
-          {commands.map(({ name, usageHint, description, app }) => (
-            <li key={name}>
-              <b dir="ltr">/{name}</b>
-              {usageHint && ` ${usageHint}`}: {description}
-              {app && ` (${app.name})`}
-            </li>
+          {commands.map((command) => (
+            <CommandHelp key={command.name} {...command} />
           ))}
         </ul>
       ),
@@ -109,4 +107,16 @@ export function peopleNamedIn(
         picked.some(({ membershipId }) => membershipId === person.membershipId),
     )
     .map(({ person }) => person);
+}
+
+function CommandHelp(command: ChatCommand) {
+  const { name, app } = command;
+  const { description, usageHint } = commandWords(command);
+  return (
+    <li>
+      <b dir="ltr">/{name}</b>
+      {usageHint && ` ${usageHint}`}: {description}
+      {app && ` (${app.name})`}
+    </li>
+  );
 }

@@ -18,7 +18,7 @@ import { translate } from '#web/foundation/words.ts';
 import type { MessageSender } from '../../data/use-message-sender.ts';
 import { features } from '../../features.ts';
 import type { Command } from '../../public/in-chat.ts';
-import { commandsQuery } from '../queries.ts';
+import { commandsQuery, commandWords } from '../queries.ts';
 import { emptyBox, giveBack, type UnsentStore } from '../unsent-message.ts';
 import { useAppCommands, useLateAnswers } from './app-answers.tsx';
 import { type CommandNote, CommandNotes } from './command-notes.tsx';
@@ -190,7 +190,9 @@ const unknownCommand = (name: string) => (
   </>
 );
 
-function CommandRow({ command: { name, usageHint, description, app } }: { command: ChatCommand }) {
+function CommandRow({ command }: { command: ChatCommand }) {
+  const { name, app } = command;
+  const { description, usageHint } = commandWords(command);
   return (
     <>
       {(!app && known.get(name)?.icon) || <SquareTerminal />}

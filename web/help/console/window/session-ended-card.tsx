@@ -4,7 +4,7 @@ import { type Word, wordKey } from '#shared/words.ts';
 import { evenTimeText } from '#web/foundation/format.ts';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateSaid } from '#web/foundation/words.ts';
 import type { VisitScope } from '../visit-scope.ts';
 import { Toolbox } from './toolbox.tsx';
 import { useVisitFixes } from './use-visit-fixes.ts';
@@ -53,7 +53,7 @@ export function SessionEndedCard({ scope, visit, log, onEnd }: SessionEndedCardP
       <ul aria-label={translate('Summary')}>
         {summary.map((words) => (
           <li key={words}>
-            <Badge>{words}</Badge>
+            <Badge>{translateSaid(words)}</Badge>
           </li>
         ))}
       </ul>

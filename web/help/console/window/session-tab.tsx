@@ -1,6 +1,6 @@
 import type { RepVisit } from '#shared/records/support-visits.ts';
 import { evenTimeText } from '#web/foundation/format.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateSaid } from '#web/foundation/words.ts';
 import { shownKindLabels } from '../../visits/visit-words.ts';
 import type { VisitLogEntry } from './visit-log.ts';
 import style from './window.module.css';
@@ -14,7 +14,7 @@ export function SessionTab({ log, shown }: { log: readonly VisitLogEntry[]; show
         {log.toReversed().map(({ at, words }) => (
           <li key={`${at} ${words}`}>
             <time>{evenTimeText(new Date(at).toISOString())}</time>
-            {words}
+            {translateSaid(words)}
           </li>
         ))}
       </ol>

@@ -7,7 +7,7 @@ import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { Tabs } from '#web/foundation/ui/tabs.tsx';
 import { openerOf } from '#web/foundation/ui/use-floating.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateSaid } from '#web/foundation/words.ts';
 import type { VisitScope } from '../visit-scope.ts';
 import { FixTab } from './fix-tab.tsx';
 import { fixKindTables } from './fix-words.ts';
@@ -97,7 +97,7 @@ export function Toolbox({
           title={translate(words.title)}
           text={
             <div className={style.question}>
-              <p>{preview.words}</p>
+              <p>{translateSaid(preview.words)}</p>
               <p>{translate("This is recorded in the vavado's Support visits.")}</p>
               <ErrorNotice error={fixes.confirmError} />
             </div>

@@ -1,5 +1,7 @@
 /** What the staff member did in a visit, for themselves. It lasts as long as the tab. */
+
 import { useCallback, useRef, useState } from 'react';
+import { keptList } from '#web/foundation/device/kept-json.ts';
 import { keepInTab, readFromTab } from '#web/foundation/device/tab-storage.ts';
 import type { VisitScope } from '../visit-scope.ts';
 
@@ -12,14 +14,7 @@ export type VisitLogEntry = {
 const MOST_ENTRIES = 200;
 const keyOf = (visitId: string) => `varno.support.log.${visitId}`;
 
-function readLog(visitId: string): readonly VisitLogEntry[] {
-  try {
-    const kept: unknown = JSON.parse(readFromTab(keyOf(visitId)) ?? '[]');
-    return Array.isArray(kept) ? (kept as VisitLogEntry[]) : [];
-  } catch {
-    return [];
-  }
-}
+const readLog = (visitId: string) => keptList(readFromTab(keyOf(visitId))) as readonly VisitLogEntry[];
 
 export const forgetVisitLog = (visitId: string): void => keepInTab(keyOf(visitId), null);
 

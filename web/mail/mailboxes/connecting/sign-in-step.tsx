@@ -8,7 +8,7 @@ import text from '#web/foundation/look/text.module.css';
 import { RadioChoices, TextField } from '#web/foundation/ui/fields.tsx';
 import { Loading } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateSaid } from '#web/foundation/words.ts';
 import { BrowserWaitNotice } from '../../public/browser-wait-notice.tsx';
 import style from './connecting.module.css';
 import { isUnsure, type NewMailboxForm, type Way } from './new-mailbox-form.ts';
@@ -40,7 +40,7 @@ export function SignInStep({ form, change, way, forwarding, isAdding, error }: S
       {found?.connect && <EasiestWay form={form} found={found} />}
       {found?.note && (
         <Notice kind="warn">
-          {found.note} {forwarding && translate('You can use forwarding instead.')}
+          {translateSaid(found.note)} {forwarding && translate('You can use forwarding instead.')}
         </Notice>
       )}
       {forwarding && <WayIn inbound={inbound} onChange={(chosen) => change({ chosen })} />}
@@ -227,7 +227,7 @@ function BeforeYouContinue({ found: { steps, links } }: { found: MailboxDiscover
       <h3>{translate('Before you continue')}</h3>
       <ol>
         {steps.map((step) => (
-          <li key={step}>{step}</li>
+          <li key={step}>{translateSaid(step)}</li>
         ))}
       </ol>
       {links.length > 0 && (

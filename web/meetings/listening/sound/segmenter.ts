@@ -62,10 +62,11 @@ export function createSpeechSegmenter(settings: Settings, onSegment: (segment: S
     }
   }
 
-  function flushOne(identity: string, speaker: Speaker): void {
+  function flushOne(identity: string, speaker: Speaker, withoutMs: number): void {
     const { windows, carry } = speaker;
     Object.assign(speaker, { windows: [], quiet: 0 });
-    close(identity, windows, carry.length);
+    const left = Math.min(windows.length, Math.ceil(withoutMs / WINDOW_MS));
+    close(identity, windows.slice(0, windows.length - left), left * WINDOW_SAMPLES + carry.length);
   }
 
   return {
@@ -83,10 +84,10 @@ export function createSpeechSegmenter(settings: Settings, onSegment: (segment: S
       }
       speaker.carry = heard.slice(at);
     },
-    /** What somebody was saying, or everybody, ends here. */
-    flush: (identity?: string): void => {
+    /** What somebody was saying, or everybody, ends here, or ended a while ago. */
+    flush: (identity?: string, withoutMs = 0): void => {
       for (const [one, speaker] of speakers)
-        if (identity === undefined || one === identity) flushOne(one, speaker);
+        if (identity === undefined || one === identity) flushOne(one, speaker, withoutMs);
     },
     /** Forgets what everybody was saying. */
     drop: (): void => speakers.clear(),

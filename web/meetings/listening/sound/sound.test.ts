@@ -43,8 +43,9 @@ test('each time that somebody talks is one piece, from before their first letter
   const { segments, segmenter } = cut(sound(700));
   segmenter.flush('ben');
   expect(segments).toEqual([]);
-  segmenter.flush();
-  expect(segments).toHaveLength(1);
+  // Somebody has pressed "Pause" a moment ago.
+  segmenter.flush(undefined, 300);
+  expect(segments.map(({ ms, agoMs }) => [ms, Math.round(agoMs / 20)])).toEqual([[400, 15]]);
 });
 
 test('what does not get through goes again, and nothing overtakes it', async () => {

@@ -1,4 +1,5 @@
 import { Pause } from 'lucide-react';
+import text from '#web/foundation/look/text.module.css';
 import { translate } from '#web/foundation/words.ts';
 import { useRecorderState } from '../../state.ts';
 import { recorderController } from '../controller.ts';
@@ -21,7 +22,7 @@ function Pill() {
   return (
     <button type="button" className={style.pill} onClick={() => recorderController.minimize(false)}>
       {paused ? <Pause /> : <i aria-hidden="true" />}
-      {words()}
+      <span className={text.clip}>{words()}</span>
       {phase === 'recording' && <b>{time}</b>}
     </button>
   );

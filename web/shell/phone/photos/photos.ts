@@ -1,4 +1,5 @@
 /** Photos and videos of the phone's library, and videos that the phone makes smaller. One such work runs at a time. */
+import { atMost } from '#shared/at-most.ts';
 import {
   CancelledError,
   sendVideoInPieces,
@@ -17,18 +18,7 @@ const MOST_RECENT = 24;
 /** A plugin is an object that answers to every name: it must never be what a promise brings. */
 const work = isIphone ? VarnoPhotos : VarnoVideo;
 
-let last: Promise<unknown> = Promise.resolve();
-
-function inTurn<Result>(next: () => Promise<Result>): Promise<Result> {
-  const before = last;
-  const waitAndWork = async () => {
-    await before;
-    return next();
-  };
-  const turn = waitAndWork();
-  last = turn.catch(() => {});
-  return turn;
-}
+const inTurn = atMost(1);
 
 export const cancelVideo = (): void => void quietly(work.cancel());
 

@@ -2,6 +2,7 @@
  * A phone hears of every organization its person belongs to. The one at work here it reaches with the session it holds; for
  * each other one the server gives it a push session, which lets it do little more than that.
  */
+import { keptRecord } from '#web/foundation/device/kept-json.ts';
 import { createStore } from '#web/foundation/store.ts';
 import { quietly, VarnoShared } from '../native-plugins.ts';
 import { hasArrived, sendToServer } from '../phone-fetch.ts';
@@ -23,16 +24,8 @@ export async function loadPushSessions(): Promise<PushSessions> {
   const token = heldToken();
   const kept = await readSecret(KEY).catch(() => null);
   const isStillNeeded = typeof kept === 'string' && pushSessions.get() === NONE && heldToken() === token;
-  if (isStillNeeded) pushSessions.set(parsed(kept));
+  if (isStillNeeded) pushSessions.set(keptRecord<PushSessions>(kept) as PushSessions);
   return pushSessions.get();
-}
-
-function parsed(text: string): PushSessions {
-  try {
-    return (JSON.parse(text) as PushSessions | null) ?? NONE;
-  } catch {
-    return NONE;
-  }
 }
 
 export const pushSessionToken = (organizationId: string): string | undefined =>

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useId, useRef, useState } from 'react';
 import type { AppRelease } from '#shared/rules/small-requests.ts';
+import { DAY_MS, HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { callStore } from '#web/foundation/call-state.ts';
 import { nativeHost } from '#web/foundation/host.ts';
 import text from '#web/foundation/look/text.module.css';
@@ -11,8 +12,8 @@ import { readRelease } from './queries.ts';
 import style from './update-prompt.module.css';
 
 const FIRST_CHECK_MS = 5000;
-const BETWEEN_CHECKS_MS = 6 * 60 * 60_000;
-const POSTPONED_MS = 24 * 60 * 60_000;
+const BETWEEN_CHECKS_MS = 6 * HOUR_MS;
+const POSTPONED_MS = DAY_MS;
 
 /** Once is enough, until the page is loaded anew. */
 let wasOffered = false;

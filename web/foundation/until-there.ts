@@ -1,0 +1,34 @@
+import { onComeBack } from './come-back.ts';
+
+const LONGEST_WAIT_MS = 30_000;
+
+type Options = {
+  signal?: AbortSignal;
+  /** Hears how many tries have failed, and answers whether to go on. */
+  onFailure?: (tries: number) => boolean;
+};
+
+/** Fetches a part of the app until it is there: again after 1, 2, 4, … seconds, and whenever there is new hope. */
+export async function untilThere<Part>(
+  load: () => Promise<Part>,
+  { signal, onFailure = () => true }: Options = {},
+): Promise<Part> {
+  for (let tries = 1; ; tries += 1) {
+    try {
+      return await load();
+    } catch (error) {
+      if (signal?.aborted || !onFailure(tries)) throw error;
+    }
+    await nextHope(Math.min(LONGEST_WAIT_MS, 1000 * 2 ** (tries - 1)));
+    signal?.throwIfAborted();
+  }
+}
+
+async function nextHope(longest: number): Promise<void> {
+  const hearing = new AbortController();
+  await new Promise<void>((resolve) => {
+    setTimeout(resolve, longest);
+    onComeBack(resolve, hearing.signal);
+  });
+  hearing.abort();
+}
