@@ -20,7 +20,9 @@ export function translationFaults(source: string, text: unknown, rules?: Languag
   if (lines(key) !== lines(text)) faults.push('has other line breaks than its English');
   if (!JOINERS.includes(key) && !keepsOuterSpaces(key, text)) faults.push('changed the space at its edge');
   if (/ {2}|\t/.test(text)) faults.push('has two spaces in a row');
-  const signs = SIGNS.filter((sign) => key.split(sign).length !== text.split(sign).length);
+  // What points on points to the left in text from right to left.
+  const onwards = text.replaceAll('←', '→');
+  const signs = SIGNS.filter((sign) => key.split(sign).length !== onwards.split(sign).length);
   if (signs.length > 0) faults.push(`has another number of ${signs.join(' ')} than its English`);
   const lost = [...new Set(key.match(NAMES))].filter((name) => !text.includes(name));
   if (lost.length > 0) faults.push(`lost the name ${lost.join(', ')}`);

@@ -57,6 +57,11 @@ export type SibboActionOf<Kind extends ActionKind, Seen, Before, Found, Reached>
    */
   fetch?: (member: Member, action: PressedAction<Kind, Seen>) => Promise<Reached>;
   /**
+   * Before `reach`: whether the other server would still do what the card shows. Where it would not, the card is drawn anew, and its
+   * person looks once more.
+   */
+  stillSo?: (member: Member, action: PressedAction<Kind, Seen>) => Promise<boolean>;
+  /**
    * Does its part on a server elsewhere, before `carryOut`: under the action's `id`, so that it happens once, however often it is
    * asked for. Answers nothing where there was nothing to do. After an answer that did not come, nobody knows whether it has
    * happened: the card stays as it is, and its person presses it again.

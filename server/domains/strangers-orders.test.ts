@@ -9,6 +9,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { all, name, sql } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer } from '#server/core/testing.ts';
+import { allowQimo } from '#server/domains/qimo/public/testing.ts';
 import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
 import type { TicketListItem } from '#shared/records/tickets.ts';
 import { makeConversation, say } from './chat/public/testing.ts';
@@ -37,8 +38,7 @@ let world: StrangersWorld;
 beforeAll(async () => {
   const organizationId = server.organization();
   const ann = server.join(organizationId, 'Ann', 'owner');
-  await ann.ask('PATCH', '/ketto-ai', { enabled: true });
-  await ann.ask('PUT', '/ketto-ai/consent', { agree: true });
+  await allowQimo(ann);
   const mailboxId = makeMailbox(organizationId);
   // What an order could reach for.
   makeTicket(organizationId, { mailboxId, subject: 'Somebody else’s' });

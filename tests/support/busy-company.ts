@@ -1,14 +1,22 @@
 /** What measurements of the inbox start from: a data folder with 20,000 tickets and 200,000 messages. */
 import { spawnSync } from 'node:child_process';
-import { mkdtempSync } from 'node:fs';
+import { cpSync, mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { startSession } from '#server/core/accounts.ts';
 import { get, sql } from '#server/core/database.ts';
 
-/** `share`: less of it, for a quick look whether a measurement works. */
+/**
+ * `share`: less of it, for a quick look whether a measurement works. Whoever measures again and again spares themselves a minute each
+ * time with `VARNO_BENCH_DATA`: a folder that `npm run seed` has filled, of which a copy is used.
+ */
 export function seedBusyCompany(share = 1): string {
   const data = mkdtempSync(join(tmpdir(), 'varno-bench-'));
+  const filled = process.env.VARNO_BENCH_DATA;
+  if (filled && share === 1) {
+    cpSync(filled, data, { recursive: true });
+    return data;
+  }
   const env = { ...process.env, VARNO_DATA: data };
   const size = ['--tickets', `${20_000 * share}`, '--messages', `${200_000 * share}`];
   const { status } = spawnSync(process.execPath, ['scripts/seed-large.ts', ...size], {

@@ -16,6 +16,7 @@ import {
   type WordValues,
 } from '#shared/words.ts';
 import { keepOnDevice, readFromDevice } from './device/device-storage.ts';
+import { sentencesOf } from './sentences.ts';
 import { createStore, useStore } from './store.ts';
 
 const NO_WORDS: WordTable = {};
@@ -33,6 +34,7 @@ export const WORD_LOADERS = Object.fromEntries(
 ) as Record<`./${Language}.json`, () => Promise<WordTable>>;
 
 let words = NO_WORDS;
+let sentenceLike = sentencesOf(words);
 let isFromTheRight = false;
 const languageInUse = createStore<Language>('en');
 
@@ -50,30 +52,9 @@ export const translate = <const Text extends string>(
  * it in the server's source. What no catalogue has, such as people's own words, stays as it came.
  */
 export function translateSaid(said: string): string {
-  const { key, values } = Object.hasOwn(words, said) ? { key: said } : (templateOf(said) ?? {});
+  const { key, values } = Object.hasOwn(words, said) ? { key: said } : (sentenceLike(said) ?? {});
   return key === undefined ? noted(apart(said), said) : noted(textOf(key, values), key, values);
 }
-
-const PLACE = /\{\w+\}/g;
-/** Of a sentence's own letters. With fewer, people's words could be taken for one. */
-const LEAST_FIXED = 12;
-
-/** The text with places that says most of the sentence: "A task has at most {most} steps." */
-function templateOf(said: string): { key: string; values: WordValues } | undefined {
-  const fixedIn = (key: string) => key.replaceAll(PLACE, '').length;
-  const [key] = Object.keys(words)
-    .filter((one) => one.includes('{') && fixedIn(one) >= LEAST_FIXED && patternOf(one).test(said))
-    .toSorted((one, other) => fixedIn(other) - fixedIn(one));
-  if (key === undefined) return undefined;
-  const filled = patternOf(key).exec(said)?.slice(1) ?? [];
-  const names = key.match(PLACE) ?? [];
-  return { key, values: Object.fromEntries(names.map((name, at) => [name.slice(1, -1), filled[at] ?? ''])) };
-}
-
-const patternOf = (key: string): RegExp => {
-  const fixed = key.split(PLACE).map((text) => text.replaceAll(/[$()*+.?[\\\]^{|}]/g, String.raw`\$&`));
-  return new RegExp(`^${fixed.join('(.+)')}$`, 's');
-};
 
 /** The same in two pieces, for a value that a screen sets between them, such as a name in bold. */
 export function translateAround<const Text extends string>(
@@ -164,6 +145,7 @@ export async function setLanguage(choice: Language | null): Promise<void> {
   if (turn < shown) return;
   shown = turn;
   words = loaded;
+  sentenceLike = sentencesOf(words);
   isFromTheRight = writingDirection(language) === 'rtl';
   document.documentElement.lang = language;
   document.documentElement.dir = writingDirection(language);

@@ -105,7 +105,7 @@ export const rules: LanguageRules = {
     Nachfassen new Night Nora ocr Ogg OK Online ons oranger oranges Outlook Ovid Partygesicht Partyhut passant Patt
     PDF PDFs Petrol Plopp PNG Policy posten Postet postet Powered PowerPoint Präsentationsansicht px Qimo
     QuickTime Quillmoor Radierer README Rechnungs Reißverschlussmund resume Rochade Rückgängigmachen Sa Safari
-    sales Scans script season Security Seneca SHA Sibbo Signature Signaturgeheimnis Siri Slack src Strg
+    sales Scans script season Security Seneca SHA Sibbo Signature Signaturgeheimnis Siri Slack src steuerzeit Strg
     Stummgeschaltet stummgeschaltet Stummmodus Stummschalten Support Tab Tac tax tesseract Team-Chat Teamdiskussion
     Teamdiskussionen Teammitglied Teammitglieder Teammitglieds Textmarker This Thread threadId Threads Tic TIFF Time
     Timer Ting today Toe tomorrow Transkript Transkripte TV Umschalt ungespeicherten up ups Varno Vertraulichkeitshinweis
@@ -113,6 +113,7 @@ export const rules: LanguageRules = {
     Windows Word Workspace xx Zapier Zoho ZIP zip ZIP-Datei Zoom zurückscrollen zurückzuschreiben äh
   `,
   settled: {
+    'Save draft|new email': 'Speichern',
     ' · muted': ' · stummgeschaltet',
     ', ': ', ',
     '“{text}”': '„{text}“',

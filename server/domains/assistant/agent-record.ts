@@ -16,7 +16,7 @@ import type { Proposed } from '#shared/rules/sibbo-actions.ts';
 import { AGENT_VERSION, type AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import type { MemberRole } from '#shared/vocabulary/membership.ts';
 import { sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
-import { doorOf } from './actions.ts';
+import { doorOf } from './actions/doors.ts';
 import { firstNameFor } from './day.ts';
 import { memoriesForEngine } from './memories.ts';
 import { canLookUp } from './status.ts';
@@ -35,11 +35,12 @@ export function recordFor(
   crm: CrmRights,
   cards: readonly Proposed[],
 ): AgentEngineInput {
-  const { ask, words, focus, leftOut } = asked;
+  const { ask, words, english, focus, leftOut } = asked;
   return {
     version: AGENT_VERSION,
     ask,
     ...questionRecord(member, isForOneCustomer ? { ...asked, history: [], place: null } : asked),
+    ...(english && { english }),
     focus,
     abilities: {
       tickets: member.permissions.includes('ticket.view'),

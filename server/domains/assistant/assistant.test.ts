@@ -6,6 +6,7 @@ import { settings } from '#server/core/settings.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { endMembership } from '#server/domains/people/public/end-membership.ts';
+import { allowQimo } from '#server/domains/qimo/public/testing.ts';
 import { allWorked } from '#server/domains/qimo/public/work.ts';
 import { putAiDraft } from '#server/domains/tickets/public/drafting.ts';
 import { addTestMessage, makeTicket } from '#server/domains/tickets/public/testing.ts';
@@ -37,8 +38,7 @@ beforeEach(() => {
 async function team() {
   const organizationId = server.organization();
   const ann = server.join(organizationId, 'Ann Lee', 'owner');
-  await ann.ask('PATCH', '/ketto-ai', { enabled: true });
-  await ann.ask('PUT', '/ketto-ai/consent', { agree: true });
+  await allowQimo(ann);
   await ann.ask('PATCH', '/varno-settings', { replyHoldSeconds: 30 });
   const mailboxId = makeMailbox(organizationId);
   return {

@@ -15,7 +15,7 @@ import type { AskedTicket, SavedChat, SavedChatLine, SavedTurn, SibboAction } fr
 import type { SibboChatRequest } from '#shared/rules/sibbo.ts';
 import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { sibboMemoryLimits as limits, type SibboAsk } from '#shared/vocabulary/sibbo.ts';
-import { actionsOfTurns } from './actions.ts';
+import { actionsOfTurns } from './actions/stored.ts';
 import { tellPerson } from './tell-person.ts';
 
 /** Whatever became of the question, nobody waits for its answer any more. */

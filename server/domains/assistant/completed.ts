@@ -2,6 +2,7 @@
  * AI engines leave out what is empty, say a little more than there is room for, and propose the same change ticket by ticket. None
  * of that makes an answer worthless, so it is put in order before the answer's rule looks at it.
  */
+import { partsOf } from '#shared/parts-of.ts';
 import { sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
 import { type CheckedNumber, checkedNumber, checkNumbers, resultIn } from './public/numbers.ts';
 
@@ -120,9 +121,7 @@ function gathered(proposals: readonly Fields[]): Fields[] {
     const [first = {}] = same;
     if (first.kind !== 'ticket.update') return same;
     const ids = same.flatMap(({ payload }) => listOf(fieldsOf(payload).ticketIds));
-    const parts = Array.from({ length: Math.max(1, Math.ceil(ids.length / limits.ticketIds)) }, (_, part) =>
-      ids.slice(part * limits.ticketIds, (part + 1) * limits.ticketIds),
-    );
+    const parts = ids.length > 0 ? partsOf(ids, limits.ticketIds) : [ids];
     return parts.map((ticketIds) => ({ ...first, payload: { ...fieldsOf(first.payload), ticketIds } }));
   });
 }

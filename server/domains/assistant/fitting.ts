@@ -4,6 +4,15 @@ import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 /** It goes there as a text within a text, in which each quotation mark takes one more. */
 const bytesOf = (value: unknown): number => Buffer.byteLength(JSON.stringify(JSON.stringify(value)));
 
+/** What was found goes there again in each round, so it is measured once. */
+const measured = new WeakMap<object, number>();
+
+function bytesOfFound(found: object): number {
+  const bytes = measured.get(found) ?? bytesOf(found);
+  measured.set(found, bytes);
+  return bytes;
+}
+
 /** How much of each text and each list is left, gentlest first. Ids and times are shorter than any of these texts. */
 const CUTS = [
   { text: 600, list: 25 },
@@ -12,11 +21,14 @@ const CUTS = [
 ];
 
 export function fitting(input: AgentEngineInput, mostBytes: number): AgentEngineInput {
-  let over = bytesOf(input) - mostBytes;
+  const withoutFound = { ...input, rounds: input.rounds.map(() => ({ lookups: [] })) };
+  const found = input.rounds.flatMap(({ lookups }) => lookups);
+  let over = found.reduce((sum, lookup) => sum + bytesOfFound(lookup), bytesOf(withoutFound)) - mostBytes;
   if (over <= 0) return input;
-  const fit = <Value>(value: Value): Value => {
-    const before = bytesOf(value);
-    for (const cut of over > 0 ? CUTS : []) {
+  const fit = <Value extends object>(value: Value): Value => {
+    if (over <= 0) return value;
+    const before = bytesOfFound(value);
+    for (const cut of CUTS) {
       const shorter = shortened(value, cut) as Value;
       const saved = before - bytesOf(shorter);
       if (saved >= over || cut === CUTS.at(-1)) {

@@ -4,7 +4,7 @@
  * answering.ts    a question's way: what the AI engine gets to know (agent-record.ts), its look-ups (rounds.ts), its answer
  * agent-task.ts   what the engine is asked; plain rules answer where there is none (by-rules/)
  * looking-up.ts   how look-ups find their area (`sibboLookups` of a `Domain`)
- * actions.ts      the cards (`sibboActions` of a `Domain`): confirm, change, undo
+ * actions/        the cards (`sibboActions` of a `Domain`): doors.ts draws them, pressing.ts carries them out and takes them back
  * chats.ts        questions and answers, for as long as they are kept
  * memories.ts     what Sibbo keeps in mind about its person; memory-routes.ts: the page on which they change it
  * day.ts          "Your day"; sprint.ts and sorting.ts: tickets one after the other, and new ones given out
@@ -23,16 +23,9 @@ import {
   simpleChatRule,
 } from '#shared/rules/sibbo.ts';
 import { actionEditRule, confirmActionsRule } from '#shared/rules/sibbo-actions.ts';
-import {
-  actionFor,
-  confirmAction,
-  confirmActions,
-  dismissAction,
-  editAction,
-  latestActions,
-  ownAction,
-  undoAction,
-} from './actions.ts';
+import { dismissAction, editAction } from './actions/changing.ts';
+import { confirmAction, confirmActions, undoAction } from './actions/pressing.ts';
+import { actionFor, latestActions, ownAction } from './actions/stored.ts';
 import { askSibbo } from './answering.ts';
 import { beginForgetting, chatFor, chatsOf, clearChats, ownChat } from './chats.ts';
 import { dayFor, myDay } from './day.ts';

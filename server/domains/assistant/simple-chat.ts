@@ -14,8 +14,9 @@ import {
 } from '#shared/rules/sibbo.ts';
 import { SIBBO_ASK_LIMITS as limits } from '#shared/vocabulary/sibbo.ts';
 import { questionRecord } from './agent-record.ts';
-import { numbers, sumOfDay } from './by-rules/answer.ts';
+import { sumOfDay } from './by-rules/own-questions.ts';
 import { plainIdeas } from './by-rules/plain-ideas.ts';
+import { numbers } from './by-rules/sums.ts';
 import { completedWords, NUMBERS_OF_ENGINE } from './completed.ts';
 import { checkNumbers } from './public/numbers.ts';
 

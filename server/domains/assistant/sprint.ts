@@ -5,7 +5,7 @@ import { answerWaits } from '#server/domains/tickets/public/drafting.ts';
 import { aboutTickets } from '#server/domains/tickets/public/for-today.ts';
 import { ticketsWaitingFor } from '#server/domains/tickets/public/ticket-lines.ts';
 import type { InboxSprint, SibboAnswer } from '#shared/records/sibbo.ts';
-import { actionFor } from './actions.ts';
+import { actionFor } from './actions/stored.ts';
 import { plainAnswer } from './shown-answer.ts';
 
 /** Nobody answers more in one go. */

@@ -5,6 +5,7 @@ import { sql, update, write } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
+import { allowQimo } from '#server/domains/qimo/public/testing.ts';
 import { addTestMessage, makeTicket } from '#server/domains/tickets/public/testing.ts';
 import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
 import type {
@@ -29,8 +30,7 @@ beforeEach(() => {
 async function team() {
   const organizationId = server.organization();
   const ann = server.join(organizationId, 'Ann Lee', 'owner');
-  await ann.ask('PATCH', '/ketto-ai', { enabled: true });
-  await ann.ask('PUT', '/ketto-ai/consent', { agree: true });
+  await allowQimo(ann);
   await ann.ask('PATCH', '/varno-settings', { replyHoldSeconds: 30 });
   const mailboxId = makeMailbox(organizationId);
   return {

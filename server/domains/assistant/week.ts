@@ -7,7 +7,7 @@ import { timezoneOf, todayOf } from '#server/domains/settings/public/vavado-sett
 import type { SibboPrefs, SibboReceipt } from '#shared/records/sibbo.ts';
 import type { ActionKind } from '#shared/rules/sibbo-actions.ts';
 import { RECEIPT_LINES, SAVED_WORK } from '#shared/vocabulary/sibbo-week.ts';
-import { howItStands } from './actions.ts';
+import { howItStands } from './actions/stored.ts';
 import { tellPerson } from './tell-person.ts';
 
 /** Until a CRM says otherwise. */

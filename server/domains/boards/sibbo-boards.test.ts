@@ -4,6 +4,7 @@ import { settings } from '#server/core/settings.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { addCrmTask } from '#server/domains/crm/public/tasks.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
+import { allowQimo } from '#server/domains/qimo/public/testing.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
 import { makeCrm } from '#server/outside/halvo-crm/testing.ts';
@@ -25,8 +26,7 @@ beforeEach(() => {
 async function team() {
   const organizationId = server.organization();
   const [ann, ben] = [server.join(organizationId, 'Ann', 'owner'), server.join(organizationId, 'Ben')];
-  await ann.ask('PATCH', '/ketto-ai', { enabled: true });
-  await ann.ask('PUT', '/ketto-ai/consent', { agree: true });
+  await allowQimo(ann);
   const mailboxId = makeMailbox(organizationId);
   return { ann, ben, ticket: (subject: string) => makeTicket(organizationId, { mailboxId, subject }) };
 }

@@ -14,7 +14,7 @@ import type { Domain } from '#server/core/domain.ts';
 import { routesForCrm } from './asked-by-crm.ts';
 import { crmCard, shareRoutes } from './cards.ts';
 import { filingByCard, filingRoutes } from './filing.ts';
-import { matchClient } from './matching.ts';
+import { matchClient, openDemoTickets } from './matching.ts';
 import { preparedEmailRoutes, tellOfPreparedEmail } from './prepared-emails.ts';
 import { crmActions } from './sibbo/actions.ts';
 import { crmLookups } from './sibbo/lookups.ts';
@@ -27,6 +27,9 @@ export const domain: Domain = {
   after: ['new-emails', 'crm'],
   tables: crmRecordTables,
   notExported: ['crmTickets', 'crmFilings', 'crmCards', 'crmEmails', 'crmAnswers'],
+  demo: () => {
+    for (const ticketId of openDemoTickets()) matchClient(ticketId);
+  },
   messageCards: { crmCard },
   sibboLookups: crmLookups,
   sibboActions: { ...crmActions, 'file.to_crm': filingByCard },

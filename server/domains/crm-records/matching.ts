@@ -1,5 +1,6 @@
 /** Finds a ticket's client by the customer's address. Nobody waits for it: the ticket is there, and the client comes a moment later. */
-import { get, sql, write } from '#server/core/database.ts';
+import { all, get, sql, write } from '#server/core/database.ts';
+import { demoTeam, MARLOW_FINCH } from '#server/core/demo.ts';
 import { outgoingKind, sendOut, untilItArrives } from '#server/core/outgoing.ts';
 import { unlessRefused } from '#server/domains/crm/public/ask.ts';
 import { clientWithId, keepLookup, knownClients, lookUpAddress } from '#server/domains/crm/public/clients.ts';
@@ -48,6 +49,13 @@ function lookFor(ticketId: string, links: boolean): void {
 
 /** Part of the write in which the customer's e-mail came: if only one client has that address, it is theirs. */
 export const matchClient = (ticketId: string): void => lookFor(ticketId, true);
+
+/** They came before the demo company had a CRM. */
+export const openDemoTickets = (): string[] =>
+  all<{ id: string }>(
+    sql`select id from tickets
+        where organizationId = ${demoTeam(MARLOW_FINCH).organizationId} and status in ('needs_reply', 'waiting')`,
+  ).map(({ id }) => id);
 
 /** Whose the address may be, for people who look at the ticket. */
 export function suggestClients(ticketId: string): void {

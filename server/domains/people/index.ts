@@ -1,4 +1,11 @@
-/** The signed-in person with their choices, and the people around them. */
+/**
+ * The signed-in person with their choices, and the people around them.
+ *
+ * me.ts                  the person, as every page reads them; pictures.ts, nicknames.ts
+ * new-organization.ts    an organization that somebody founds
+ * public/                who is on the team (members.ts), how people come (join-organization.ts) and go (end-membership.ts), and
+ *                        what they leave behind (left-work.ts)
+ */
 import { type Member, memberOf, moveSession } from '#server/core/accounts.ts';
 import { all, get, run, sql, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';

@@ -4,6 +4,7 @@ import { memberById } from '#server/core/accounts.ts';
 import { all, get, sql, write } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
+import { allowQimo } from '#server/domains/qimo/public/testing.ts';
 import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
 import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { engineTask } from './public/engine-task.ts';
@@ -39,8 +40,7 @@ const echoing = engineWork(
 
 async function person() {
   const ann = server.join(server.organization(), 'Ann', 'owner');
-  await ann.ask('PATCH', '/ketto-ai', { enabled: true });
-  await ann.ask('PUT', '/ketto-ai/consent', { agree: true });
+  await allowQimo(ann);
   const member = memberById(ann.membershipId);
   if (!member) throw new Error('Ann is on the team.');
   const tokens = () =>

@@ -1,4 +1,11 @@
-/** Signing in through the Halvo Account service, and out again. */
+/**
+ * Signing in through the Halvo Account service, and out again.
+ *
+ * account-visit.ts    the way there and back; organizations.ts: where it leads
+ * app-sign-in.ts      the same for the desktop and the phone app; frames.ts: for pages in a frame of the CRM
+ * approvals.ts        confirming on one device that one signs in on another
+ * sessions.ts         how long they last; side-routes.ts: what phones hold beside theirs
+ */
 import { accountOfToken } from '#server/core/accounts.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { accountRoute, openRoute, sessionToken } from '#server/core/routes.ts';

@@ -313,4 +313,50 @@ export const ticketTables = {
   // Without it, each look at who wrote them reads their whole text.
   'whose drafts wait': `
   create index draftsByMaker on ticketDrafts (organizationId, madeBy, id);`,
+
+  'all tickets in the order of their messages': `
+  -- Without those that were deleted. Holds what they are searched by, so that only the rows on the page are read.
+  create index allTickets on tickets (organizationId, lastMessageAt, assigneeId, mailboxId, categoryId, number)
+    where deletedAt is null;
+  create index holdOfDraft on ticketHolds (draftId) where draftId is not null;`,
+
+  // Otherwise SQLite takes an organization for a handful of tickets, and reads all of them to find five by their ids. These figures
+  // stay as they are, so that a statement takes the same way everywhere; `analyze` would make them depend on what is there.
+  'an organization has many tickets': `
+  analyze sqlite_schema;                     -- makes the table
+  insert into sqlite_stat1 (tbl, idx, stat) values    -- of so many rows, as many have the same first column, first two columns, …
+    ('tickets', 'sqlite_autoindex_tickets_2', '1000000 100000 1'),
+    ('tickets', 'inbox', '1000000 100000 100 10 10 10 10 noskipscan'),
+    ('tickets', 'allTickets', '1000000 100000 100 10 10 10 10 noskipscan'),
+    ('tickets', 'ticketsOfSender', '1000000 100000 10'),
+    ('tickets', 'ticketsOfCustomer', '1000000 100000 10 1'),
+    ('tickets', 'ticketsOfDomain', '1000000 100000 100');
+  analyze sqlite_schema;                     -- reads it`,
+
+  // Without row ids, looking up one draft compares it with others whole, their texts included: twenty times as long. Of drafts from the
+  // last ten minutes nobody is told, as that table loses its rows with this one.
+  'a draft is found without reading others': `
+  create table draftsAnew (
+    ticketId text primary key references tickets (id) on delete cascade,
+    id text not null unique,
+    organizationId text not null references organizations on delete cascade,
+    madeBy text not null,                     -- ketto_ai, person
+    edited integer not null default 0,        -- a person changed what the AI wrote
+    updatedById text references memberships on delete set null,
+    updatedAt text not null,
+    confident integer not null default 1,
+    clientRecords integer not null default 0,
+    checks text not null default '[]',
+    noReply integer not null default 0,
+    seenRow integer,
+    savedReply text,
+    text text not null
+  ) strict;
+  insert into draftsAnew (ticketId, id, organizationId, madeBy, edited, updatedById, updatedAt, confident, clientRecords, checks,
+      noReply, seenRow, savedReply, text)
+    select ticketId, id, organizationId, madeBy, edited, updatedById, updatedAt, confident, clientRecords, checks,
+      noReply, seenRow, savedReply, text from ticketDrafts;
+  drop table ticketDrafts;
+  alter table draftsAnew rename to ticketDrafts;
+  create index draftsByMaker on ticketDrafts (organizationId, madeBy, id, ticketId);`,
 };

@@ -104,7 +104,7 @@ export function makeCrm(name = 'Test company') {
 
 /** The same CRM at the end of a bad line: it gets what is asked, and its answers may be lost on their way. */
 export async function openBadLine() {
-  let isLosing = false;
+  let losing: boolean | string = false;
   const line = createServer((request, response) => {
     const pass = async () => {
       const { method = 'GET', url = '/', headers } = request;
@@ -115,7 +115,7 @@ export async function openBadLine() {
         ...(body.length > 0 && { body: new Uint8Array(body) }),
       });
       const answer = await answerInPlace(asked);
-      if (isLosing) {
+      if (losing === true || (losing !== false && url.includes(losing))) {
         response.destroy();
         return;
       }
@@ -126,8 +126,9 @@ export async function openBadLine() {
   await once(line, 'listening');
   return {
     url: `http://127.0.0.1:${(line.address() as AddressInfo).port}`,
-    loseAnswers: (loses: boolean) => {
-      isLosing = loses;
+    /** All of them, or those to paths with these words. */
+    loseAnswers: (which: boolean | string) => {
+      losing = which;
     },
     close: () => line.close(),
   };

@@ -115,5 +115,5 @@ export function alreadyDoneText({ already: n, steps }: Pick<AskOption, 'already'
 /** What a draft should say, as it stands in a sentence. */
 export function quoteInstruction(text: string): string {
   const words = text.trim();
-  return `“${words}”${/[.!?…]$/.test(words) ? '' : '.'}`;
+  return translate('“{text}”', { text: words }) + (/[.!?…]$/.test(words) ? '' : '.');
 }

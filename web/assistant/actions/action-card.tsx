@@ -339,10 +339,13 @@ function DoneLine({ action }: { action: SibboAction }) {
   }
   if (email === 'waiting') {
     return (
-      <p className={style.status}>
-        <CircleCheck />
-        {seconds > 0 ? translate('Goes out in {s} s', { s: seconds }) : translate('Sending…')}
-      </p>
+      <>
+        {action.kind === 'crm.appointment' && <DoneWords action={action} />}
+        <p className={style.status}>
+          <CircleCheck />
+          {seconds > 0 ? translate('Goes out in {s} s', { s: seconds }) : translate('Sending…')}
+        </p>
+      </>
     );
   }
   return <DoneWords action={action} />;

@@ -87,7 +87,7 @@ const kinds: { [Kind in ActionKind]: KindWords<Kind> } = {
     button: ({ reply }) => (reply ? translate('Book and reply') : translate('Book')),
     done: ({ reply, start }, { email }) => {
       const when = shortDateTime(start);
-      const isSent = reply && email !== 'taken_back' && email !== 'failed';
+      const isSent = reply && (email === undefined || email === 'sent');
       return isSent
         ? translate('Booked {when} · reply sent', { when })
         : translate('Booked {when}', { when });

@@ -1,10 +1,12 @@
 /** What one thing of the day says, and what can be done about it at once. */
 import type { DayItem, DayTicket } from '#shared/records/sibbo.ts';
 import type { SibboAsk } from '#shared/vocabulary/sibbo.ts';
+import { wordKey } from '#shared/words.ts';
 import { moneyText, shortTimeText } from '#web/foundation/format.ts';
 import { translate } from '#web/foundation/words.ts';
+import { type AskedWords, ownWords } from '../own-words.ts';
 
-export type DayQuestion = { ask: SibboAsk; words: string; shown: string; ticketId?: string };
+export type DayQuestion = AskedWords & { ask: SibboAsk; shown: string; ticketId?: string };
 
 export type DayItemView = {
   title: string;
@@ -62,14 +64,14 @@ export function dayItemView(item: DayItem, today: string): DayItemView | null {
       };
     case 'overdue': {
       const { amountMinor, currency, count: n, oldestDays: d } = item;
-      const question = translate('Who owes us?');
+      const question = ownWords(wordKey('Who owes us?'));
       return {
         title: translate('{amount} overdue', { amount: moneyText(amountMinor, currency) }),
         detail:
           n === 1
             ? translate('1 client, {d} days late.', { d })
             : translate('{n} clients, oldest {d} days.', { n, d }),
-        action: { label: translate('Remind'), ask: { ask: 'chat', words: question, shown: question } },
+        action: { label: translate('Remind'), ask: { ask: 'chat', ...question, shown: question.words } },
       };
     }
     case 'task':

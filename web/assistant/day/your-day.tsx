@@ -1,6 +1,7 @@
 import { useId } from 'react';
 import { Link } from 'react-router';
 import type { SibboDay } from '#shared/records/sibbo.ts';
+import { type Word, wordKey } from '#shared/words.ts';
 import { useMinuteClock } from '#web/foundation/ago.tsx';
 import { atNoon, shortDayText } from '#web/foundation/format.ts';
 import text from '#web/foundation/look/text.module.css';
@@ -8,6 +9,7 @@ import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { WaitingSummary } from '#web/meetings/public/waiting-summary.tsx';
+import { ownWords } from '../own-words.ts';
 import { hideMeetingFromDay, useSibboDay } from '../queries.ts';
 import { type DayItemView, type DayQuestion, dayGreeting, dayItemView } from './day-item.ts';
 import style from './your-day.module.css';
@@ -26,7 +28,8 @@ export function YourDayPanel({ onAsk, abilities, onOpen, onLeave }: YourDayPanel
   const titleId = useId();
   if (error && !day) return null;
   const hasOverdue = day?.items.some(({ kind }) => kind === 'overdue');
-  const ask = (words: string, shown = words) => onAsk({ ask: 'chat', words, shown });
+  const ask = (question: Word, shown = question) =>
+    onAsk({ ask: 'chat', ...ownWords(question), shown: translate(shown) });
   return (
     <section tabIndex={-1} aria-labelledby={titleId} className={style.day}>
       <header>
@@ -35,13 +38,14 @@ export function YourDayPanel({ onAsk, abilities, onOpen, onLeave }: YourDayPanel
       </header>
       {day ? <Things {...{ day, onAsk, onOpen, onLeave }} /> : <SkeletonRows rows={3} />}
       <div role="group" aria-label={translate('Ask Sibbo')} className={style.chips}>
-        <Chip onAsk={ask}>{translate("What's waiting on me?")}</Chip>
-        <Chip onAsk={ask}>{translate('Sum up my inbox')}</Chip>
-        {(hasOverdue || abilities.money) && <Chip onAsk={ask}>{translate('Who owes us?')}</Chip>}
+        <Chip says={wordKey("What's waiting on me?")} onAsk={ask} />
+        <Chip says={wordKey('Sum up my inbox')} onAsk={ask} />
+        {(hasOverdue || abilities.money) && <Chip says={wordKey('Who owes us?')} onAsk={ask} />}
         {abilities.meetings && (
-          <Chip onAsk={(shown) => ask(translate('What did we promise that is still open?'), shown)}>
-            {translate("What's still open?")}
-          </Chip>
+          <Chip
+            says={wordKey("What's still open?")}
+            onAsk={(shown) => ask(wordKey('What did we promise that is still open?'), shown)}
+          />
         )}
       </div>
       <p className={style.quiet}>
@@ -51,10 +55,8 @@ export function YourDayPanel({ onAsk, abilities, onOpen, onLeave }: YourDayPanel
             <QuietLink
               onClick={() =>
                 ask(
-                  translate(
-                    'Write my handover: my open tickets, my promises, money owed and what is booked.',
-                  ),
-                  translate('Write my handover'),
+                  wordKey('Write my handover: my open tickets, my promises, money owed and what is booked.'),
+                  wordKey('Write my handover'),
                 )
               }
             >
@@ -62,7 +64,7 @@ export function YourDayPanel({ onAsk, abilities, onOpen, onLeave }: YourDayPanel
             </QuietLink>
             <QuietLink
               onClick={() =>
-                ask(translate('Which clients need my attention, and why?'), translate('Client radar'))
+                ask(wordKey('Which clients need my attention, and why?'), wordKey('Client radar'))
               }
             >
               {translate('Client radar')}
@@ -75,9 +77,9 @@ export function YourDayPanel({ onAsk, abilities, onOpen, onLeave }: YourDayPanel
   );
 }
 
-const Chip = ({ onAsk, children }: { onAsk: (words: string) => void; children: string }) => (
-  <Button size="sm" variant="secondary" onClick={() => onAsk(children)}>
-    {children}
+const Chip = ({ says, onAsk }: { says: Word; onAsk: (says: Word) => void }) => (
+  <Button size="sm" variant="secondary" onClick={() => onAsk(says)}>
+    {translate(says)}
   </Button>
 );
 

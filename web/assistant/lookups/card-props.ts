@@ -2,11 +2,12 @@ import type { AnswerCard, SibboAction } from '#shared/records/sibbo.ts';
 import type { SibboChatRequest } from '#shared/rules/sibbo.ts';
 import type { LookupTool } from '#shared/rules/sibbo-lookups.ts';
 import type { OnChanged } from '../actions/use-actions.tsx';
+import type { AskedWords } from '../own-words.ts';
 
 /** The record that a button stands on. Its id goes along, as another one may have the same name. */
 type AskedAbout = NonNullable<SibboChatRequest['about']>;
 /** Asks Sibbo, in words that the person then sees as their own. */
-export type OnAsk = (words: string, about?: AskedAbout) => void;
+export type OnAsk = (asked: AskedWords, about?: AskedAbout) => void;
 
 /** What the card of a look-up gets. */
 export type CardProps<Tool extends LookupTool = LookupTool> = {

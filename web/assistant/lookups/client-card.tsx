@@ -1,11 +1,12 @@
 import { Link } from 'react-router';
 import type { LookupData } from '#shared/rules/sibbo-lookups.ts';
-import { inEnglish } from '#shared/words.ts';
+import { inEnglish, wordKey } from '#shared/words.ts';
 import { atNoon, dayWithoutYear, shortDateTime } from '#web/foundation/format.ts';
 import text from '#web/foundation/look/text.module.css';
 import { buttonLook } from '#web/foundation/ui/button.tsx';
 import { translate, withDots } from '#web/foundation/words.ts';
 import { clientTypeLabel } from '../actions/words.ts';
+import { ownWords } from '../own-words.ts';
 import type { CardProps } from './card-props.ts';
 import { Figures, LookupChip, LookupChips, LookupFrame } from './frame.tsx';
 import style from './lookups.module.css';
@@ -26,7 +27,7 @@ export function ClientCard({ card: { data }, busy, onAsk, onLeave }: CardProps<'
           <LookupChip
             key={id}
             disabled={busy}
-            onClick={() => onAsk(translate('Tell me about {name}', { name }), { kind: 'client', id })}
+            onClick={() => onAsk(ownWords(wordKey('Tell me about {name}'), { name }), { kind: 'client', id })}
           >
             {name}
           </LookupChip>

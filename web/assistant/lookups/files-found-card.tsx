@@ -1,5 +1,6 @@
 import { useMutation } from '@tanstack/react-query';
 import { type ReactNode, useId, useState } from 'react';
+import { type Word, wordKey } from '#shared/words.ts';
 import { isViewerFile } from '#web/files/public/file-groups.ts';
 import { saveStoredFile } from '#web/files/public/save-stored-file.ts';
 import { useFileViewer } from '#web/files/public/viewer-place.tsx';
@@ -12,6 +13,7 @@ import { errorText } from '#web/foundation/ui/errors.ts';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
+import { ownWords } from '../own-words.ts';
 import { openFoundFile } from '../queries.ts';
 import type { CardProps } from './card-props.ts';
 import { type FoundFile, fileNameWithoutExtension, fileSourceLine } from './file-source-line.ts';
@@ -38,7 +40,7 @@ export function FilesFoundCard({ card: { data }, busy, onAsk }: CardProps<'files
   }
 
   const { name, fileId, place } = chosen;
-  const ask = (words: string) => onAsk(words, { kind: 'file', place, id: fileId });
+  const ask = (words: Word) => onAsk(ownWords(words, { file: name }), { kind: 'file', place, id: fileId });
   const rows = (files: readonly FoundFile[]) =>
     files.map((file) => (
       <FileRow
@@ -87,20 +89,14 @@ export function FilesFoundCard({ card: { data }, busy, onAsk }: CardProps<'files
         >
           {translate('Open')}
         </Button>
-        <LookupChip disabled={busy} onClick={() => ask(translate('Send {file} again', { file: name }))}>
+        <LookupChip disabled={busy} onClick={() => ask(wordKey('Send {file} again'))}>
           {translate('Send again')}
         </LookupChip>
-        <LookupChip
-          disabled={busy}
-          onClick={() => ask(translate('Attach {file} to my reply', { file: name }))}
-        >
+        <LookupChip disabled={busy} onClick={() => ask(wordKey('Attach {file} to my reply'))}>
           {translate('Attach to a reply')}
         </LookupChip>
         {place !== 'crm' && (
-          <LookupChip
-            disabled={busy}
-            onClick={() => ask(translate('Save {file} to the client in Halvo CRM', { file: name }))}
-          >
+          <LookupChip disabled={busy} onClick={() => ask(wordKey('Save {file} to the client in Halvo CRM'))}>
             {translate('Attach to the client in CRM')}
           </LookupChip>
         )}

@@ -1,10 +1,12 @@
 import { useMutation } from '@tanstack/react-query';
 import type { SibboAction } from '#shared/records/sibbo.ts';
+import { wordKey } from '#shared/words.ts';
 import { clockIn, listText } from '#web/foundation/format.ts';
 import text from '#web/foundation/look/text.module.css';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate, withDots } from '#web/foundation/words.ts';
+import { ownWords } from '../own-words.ts';
 import { editAction } from '../queries.ts';
 import type { CardProps } from './card-props.ts';
 import { LookupChip, LookupChips, LookupFrame, ZoneLine } from './frame.tsx';
@@ -65,7 +67,8 @@ export function FreeTimeCard({ card, actions, busy, onAsk, onChanged }: CardProp
                     onClick={() => {
                       if (!appointment) {
                         const when = translate('{day} at {time}', { day, time });
-                        onAsk(translate('Book {when}', { when }));
+                        const inEnglish = `${key} ${clock.time24(slot.start)}`;
+                        onAsk(ownWords(wordKey('Book {when}'), { when }, { when: inEnglish }));
                         return;
                       }
                       keepFocus();

@@ -106,6 +106,8 @@ export function createChatSession({ userId, membershipId }: Person, place: Sibbo
     const request: SibboChatRequest = {
       ask: question.ask,
       words,
+      ...(question.english &&
+        question.english !== words && { english: question.english.slice(0, limits.words) }),
       history: historyOf(earlier),
       place: place && { kind: place.kind, id: place.id },
       focus: { ticketId, dictate: null },

@@ -54,7 +54,7 @@ function Turn({ turn, isLatest, busy, onAsk, onChanged, onLeave }: TurnProps) {
         result={turn.result}
         latest={isLatest}
         busy={busy}
-        onAsk={(words, about) => onAsk({ ask: 'chat', words, shown: words, about })}
+        onAsk={(asked, about) => onAsk({ ask: 'chat', ...asked, shown: asked.words, about })}
         onRewrite={({ id }) => {
           const words = translate('Make it shorter');
           onAsk({ ask: 'chat', words, shown: words, insteadOf: id });

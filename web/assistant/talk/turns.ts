@@ -6,10 +6,10 @@ import { type Word, wordKey } from '#shared/words.ts';
 import { translate } from '#web/foundation/words.ts';
 import { actionTitle } from '../actions/words.ts';
 import { replyTitle } from '../day/day-item.ts';
+import type { AskedWords } from '../own-words.ts';
 
-export type Question = {
+export type Question = AskedWords & {
   ask: SibboAsk;
-  words: string;
   /** What the person's turn shows. */
   shown: string;
   /** The ticket that it is about. */

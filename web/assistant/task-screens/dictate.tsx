@@ -190,7 +190,7 @@ export function DictateScreen({ ticketId, onBack, onLeave, onRunning, onRecordin
             result={last.answer}
             latest
             busy={isBusy}
-            onAsk={(asked) => asked.trim() && writeUp(`${last.words} ${asked.trim()}`, true, false)}
+            onAsk={({ words }) => words.trim() && writeUp(`${last.words} ${words.trim()}`, true, false)}
             onRewrite={(action) => {
               keepFocus();
               writing.reset();

@@ -1,4 +1,3 @@
-import { Check, ChevronDown, CircleQuestionMark } from 'lucide-react';
 import { type ReactNode, useMemo, useState } from 'react';
 import { REPORT_STATUS_LABELS } from '#shared/boards/paint/paint-report.ts';
 import {
@@ -18,8 +17,10 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { Select } from '#web/foundation/ui/fields.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { type CardFields, CardFieldset } from './card-fields.tsx';
+import { type Choice, ColumnChoices } from './column-choices.tsx';
 import { Foot } from './first-steps.tsx';
 import style from './numbers.module.css';
+import { RawGrid } from './raw-grid.tsx';
 import { newCard, type ReportCard, withOldLines } from './report-cards.ts';
 import { ReportPreview } from './report-preview.tsx';
 import { Tolerance } from './tolerance.tsx';
@@ -35,12 +36,6 @@ type Props = {
   personId: string | null;
   onBack: () => void;
   onPut: (numbers: Partial<ReportData>) => void;
-};
-
-/** What the person chose, or the guess that they left as it was. Without a line-name column there is no table. */
-type Choice = Omit<ReportLayout, 'sheet' | 'label'> & {
-  label: string | null;
-  isColoured: boolean;
 };
 
 const NOTHING_FOUND: Choice = {
@@ -171,7 +166,7 @@ export function CheckStep({
             </p>
           </Section>
           <Section name={translate('What we found')} title={translate('What we found')}>
-            <Columns
+            <ColumnChoices
               choices={headingChoices(sheet?.grid ?? [], headerRow)}
               choice={choice}
               onChoice={change}
@@ -297,118 +292,6 @@ function Section({ name, title, children }: { name: string; title: string; child
       <h3>{title}</h3>
       {children}
     </section>
-  );
-}
-
-const SHOWN = { rows: 16, columns: 8 };
-
-type RawGridProps = { grid: ReportSheet['grid']; headerRow: number; onHeaderRow: (row: number) => void };
-
-function RawGrid({ grid, headerRow, onHeaderRow }: RawGridProps) {
-  const rows = grid.slice(0, SHOWN.rows);
-  const columns = Math.min(SHOWN.columns, Math.max(1, ...rows.map(({ length }) => length)));
-  const places = Array.from({ length: columns }, (_, column) => column);
-  return (
-    <div className={style.scroller}>
-      <table className={style.raw}>
-        <tbody>
-          {rows.map((cells, row) => (
-            // oxlint-disable-next-line react/no-array-index-key -- rows of a file have nothing else of their own
-            <tr key={row} data-headings={row === headerRow || undefined}>
-              <th scope="row">
-                <button
-                  type="button"
-                  title={translate('Use this row as the headings')}
-                  aria-pressed={row === headerRow}
-                  onClick={() => onHeaderRow(row)}
-                >
-                  {row + 1}
-                </button>
-              </th>
-              {places.map((column) => (
-                <td key={column} dir="auto" title={String(cells[column] ?? '')}>
-                  {cells[column]}
-                </td>
-              ))}
-            </tr>
-          ))}
-        </tbody>
-      </table>
-    </div>
-  );
-}
-
-type ColumnsProps = {
-  choices: readonly string[];
-  choice: Choice;
-  onChoice: (change: Partial<Choice>) => void;
-};
-
-function Columns({ choices, choice, onChoice }: ColumnsProps) {
-  const { label, plan, actual } = choice;
-  const line = (name: string, isSet: boolean, content: ReactNode) => (
-    <li data-set={isSet || undefined}>
-      {isSet ? <Check /> : <CircleQuestionMark />}
-      <span>{name}</span>
-      {content}
-    </li>
-  );
-  const pick = (
-    name: string,
-    value: string | null,
-    onPick: (heading: string | null) => void,
-    none?: string,
-  ) => {
-    const isListed = value === null || choices.includes(value);
-    return (
-      <span className={style.pick}>
-        <select
-          aria-label={translate('{name}: Pick a column', { name })}
-          value={value ?? ''}
-          onChange={({ target }) => onPick(target.value || null)}
-        >
-          <option value="" disabled={none === undefined}>
-            {none ?? translate('Pick a column')}
-          </option>
-          {(isListed ? choices : [value, ...choices]).map((heading) => (
-            <option key={heading} value={heading}>
-              {heading}
-            </option>
-          ))}
-        </select>
-        <ChevronDown />
-      </span>
-    );
-  };
-  const [names, planned, happened] = [translate('Line names'), translate('Plan'), translate('What happened')];
-  const none = translate('None');
-  const withColours = (change: Pick<Choice, 'plan'> | Pick<Choice, 'actual'>) => {
-    const next = { ...choice, ...change };
-    onChoice({ ...change, isColoured: next.plan !== null && next.actual !== null });
-  };
-  return (
-    <ul className={style.columns}>
-      {line(
-        names,
-        label !== null,
-        pick(names, label, (heading) => onChoice({ label: heading })),
-      )}
-      {line(
-        planned,
-        plan !== null,
-        pick(planned, plan, (heading) => withColours({ plan: heading }), none),
-      )}
-      {line(
-        happened,
-        actual !== null,
-        pick(happened, actual, (heading) => withColours({ actual: heading }), none),
-      )}
-      {line(
-        translate('Difference'),
-        plan !== null && actual !== null,
-        <em>{translate('We work it out')}</em>,
-      )}
-    </ul>
   );
 }
 

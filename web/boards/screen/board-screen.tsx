@@ -85,13 +85,17 @@ function OpenBoard({ store, boardKey, boardId, publicMode, inCall, followPerson 
   const { isFull, own } = fullScreen;
   const isFinished = useBoardState(store, ({ board }) => Boolean(board?.finished));
   // Whoever looks at what the assistant laid out wants to see that first.
-  const hasSibbo = useBoardState(store, ({ people }) => people.some(({ kind }) => kind === 'sibbo'));
+  const hasSibbo = useBoardState(
+    store,
+    ({ board, people }) => board?.fromChat === true || people.some(({ kind }) => kind === 'sibbo'),
+  );
+  const isThere = useBoardState(store, ({ board }) => board !== null);
   const [chosen, setChosen] = useState<PanelName | null>();
   const [isDeleting, setIsDeleting] = useState(false);
   const [isFinishing, setFinishing] = useState(false);
   useFollowing(store, followPerson);
   useLeading(store, inCall && followPerson === undefined);
-  const preset = publicMode || inCall || isPhoneLayout() || hasSibbo ? null : 'people';
+  const preset = !isThere || publicMode || inCall || isPhoneLayout() || hasSibbo ? null : 'people';
   const panel = chosen === undefined ? preset : chosen;
   const askToDelete = () => setIsDeleting(true);
   return (

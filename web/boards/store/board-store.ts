@@ -23,6 +23,7 @@ import { maxBatchOps } from '#shared/vocabulary/boards.ts';
 import { inEnglish } from '#shared/words.ts';
 import { ApiError, wasRefused } from '#web/foundation/api.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
+import { translate } from '#web/foundation/words.ts';
 import { boardRequest, isKeyGone } from '../board-client.ts';
 import { noteInPlaceOf } from '../gestures/new-items.ts';
 import { applyOwn, withAccepted, withPending, wordsIn } from './content.ts';
@@ -74,7 +75,11 @@ export function createBoardStore(key: string) {
     // A new note that was refused for what it is would be refused again.
     const isPlaceGone = ops.every(({ type }) => type !== 'add') || isMissing(refusal);
     if (notes.length > 0 && isPlaceGone && commit(notes, false)) return;
-    patch({ error: [storeErrorText(refusal), ...words.map(({ text }) => `“${text}”`)].join('\n') });
+    patch({
+      error: [storeErrorText(refusal), ...words.map(({ text }) => translate('“{text}”', { text }))].join(
+        '\n',
+      ),
+    });
   }
 
   /** Puts the server's content with the waiting changes on the screen. */
@@ -181,7 +186,7 @@ export function createBoardStore(key: string) {
       return { inverse: applied.inverse };
     } catch (error) {
       // Nobody has the words yet, so they are told to whoever wrote them.
-      const words = wordsIn(ops, get().items).map(({ text }) => `“${text}”`);
+      const words = wordsIn(ops, get().items).map(({ text }) => translate('“{text}”', { text }));
       patch({ error: [storeErrorText(error), ...words].join('\n') });
       return undefined;
     }

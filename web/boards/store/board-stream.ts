@@ -1,13 +1,10 @@
-/* oxlint-disable unicorn/prefer-add-event-listener -- streams of the phone app know these two callbacks only */
 /** Keeps the stream of a board open, and gives its store what it tells. */
 import type { BoardEvent } from '#shared/records/boards.ts';
-import { nativeHost } from '#web/foundation/host.ts';
-import { noticeSilence } from '#web/foundation/live/notice-silence.ts';
+import { keepStream } from '#web/foundation/live/kept-stream.ts';
 import { boardAddress } from '../board-client.ts';
 import type { BoardStore } from './board-store.ts';
 
 const boardReconnectingDelayMs = 3000;
-const streamRetryDelay = (tries: number) => Math.min(10_000, 1000 * 2 ** tries);
 
 type Handlers = {
   onStatus: (status: 'live' | 'reconnecting') => void;
@@ -25,55 +22,26 @@ export function openBoardStream(
   readSeq: () => number,
   { onStatus, onReset, onRefused, onEvent }: Handlers,
 ): OpenStream {
-  if (!nativeHost && typeof EventSource === 'undefined') return { close: () => {} };
-  let close = () => {};
-  let tries = 0;
-  let notice: ReturnType<typeof setTimeout> | undefined;
-  let nextTry: ReturnType<typeof setTimeout> | undefined;
-
-  const open = () => {
-    const seq = readSeq();
-    const address = boardAddress(key, `/stream?tf=1${seq > 0 ? `&lastEventId=${seq}` : ''}`);
-    const stream = nativeHost ? nativeHost.openStream(address) : new EventSource(address);
-    const stopWatching = noticeSilence(stream, () => {
-      stream.close();
-      open();
-    });
-    close = () => {
-      stopWatching();
-      stream.close();
-    };
-    stream.onopen = () => {
-      clearTimeout(notice);
-      notice = undefined;
-      tries = 0;
-      onStatus('live');
-    };
-    stream.onerror = () => {
-      // Most losses are over before anyone notices.
-      notice ??= setTimeout(() => onStatus('reconnecting'), boardReconnectingDelayMs);
-      if (!('readyState' in stream) || stream.readyState !== EventSource.CLOSED) return;
-      close();
-      clearTimeout(nextTry);
-      nextTry = setTimeout(open, streamRetryDelay(tries));
-      tries += 1;
-      onRefused();
-    };
-    stream.addEventListener('reset', onReset);
-    stream.addEventListener('board', ({ data }: { data: string }) => {
-      const event = parsed(data);
-      if (event) onEvent(event);
-    });
-  };
-
-  open();
-  return {
-    close: () => {
-      clearTimeout(notice);
-      clearTimeout(nextTry);
-      close();
+  const close = keepStream({
+    address: () => {
+      const seq = readSeq();
+      return boardAddress(key, `/stream?tf=1${seq > 0 ? `&lastEventId=${seq}` : ''}`);
     },
-  };
+    hear: {
+      reset: onReset,
+      board: ({ data }) => {
+        const event = parsed(data);
+        if (event) onEvent(event);
+      },
+    },
+    onOpen: () => onStatus('live'),
+    onLost: () => onStatus('reconnecting'),
+    onRefused,
+    lostAfterMs: boardReconnectingDelayMs,
+    firstWaitMs: 1000,
+    longestWaitMs: 10_000,
+  });
+  return { close };
 }
 
 function parsed(data: string): BoardEvent | undefined {

@@ -1,9 +1,9 @@
 import { useMutation } from '@tanstack/react-query';
 import { useCallback, useState } from 'react';
-import { useLocation, useNavigate } from 'react-router';
 import type { Conversation } from '#shared/records/chat.ts';
 import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
 import type { ArchiveForEveryone } from '#web/foundation/feature.ts';
+import { askNavigate } from '#web/foundation/host.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
@@ -22,8 +22,6 @@ export function useArchiveForEveryone(
   several?: (channelId: string) => Conversation | undefined,
 ): ArchiveForEveryone & { restore: (conversation: Conversation) => void } {
   const toast = useToast();
-  const navigate = useNavigate();
-  const { pathname } = useLocation();
   const [asked, setAsked] = useState<Channels | null>(null);
   const [ids, setIds] = useState<readonly string[] | null>(null);
 
@@ -36,7 +34,9 @@ export function useArchiveForEveryone(
       }
       setAsked(null);
       setIds(null);
-      if (channels.some(({ id }) => pathname.startsWith(`/app/chat/${id}`))) void navigate('/app/chat');
+      // Asked only now: the sidebar holds this, and would be drawn anew with each place that somebody opens.
+      if (channels.some(({ id }) => location.pathname.startsWith(`/app/chat/${id}`)))
+        askNavigate('/app/chat');
       toast(translate('{name} archived for everyone.', { name: nameOf(channels) }), 'ok', {
         label: translate('Undo'),
         onClick: () => mutate({ channels, archived: false }),

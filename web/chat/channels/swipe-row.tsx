@@ -74,8 +74,8 @@ function ArchivableRow({ label, onArchive, className, children }: SwipeRowProps 
   return (
     <div
       ref={row}
-      className={classes(style.row, isPulled && style.pulled, className)}
-      style={{ '--pulled': `${distance}px` } as CSSProperties}
+      className={classes(style.row, isOpen && style.open, isPulled && style.pulled, className)}
+      style={isOpen ? ({ '--pulled': `${distance}px` } as CSSProperties) : undefined}
     >
       {/* oxlint-disable-next-line jsx-a11y/no-static-element-interactions, jsx-a11y/click-events-have-key-events -- the link inside is the control */}
       <div

@@ -38,31 +38,33 @@ export function useStayAtEnd(
     if (!element || !column) return undefined;
     const place = placeHolder(element);
     const measure = () => ({ top: element.scrollTop, height: element.scrollHeight });
-    let last = measure();
-    // It may have been opened at an older message.
-    isAtEnd.current = hasNewest.current && last.top > -NEAR_PX;
+    let last: ReturnType<typeof measure> | undefined;
     const look = () => {
-      let now = measure();
+      const now = measure();
       if (!hasNewest.current) {
         isAtEnd.current = false;
         // At its very end a browser holds on to the end, and not to what one reads there.
         if (now.top > -1) element.scrollTo({ top: -1 });
-        now = measure();
-        last = now;
+        last = measure();
         return;
       }
-      // What grows below moves the scroller by as much. Whoever goes up by more than that, if only a little, leaves.
-      const grown = Math.max(0, now.height - last.height);
-      if (now.top > -AIR_PX - 1) isAtEnd.current = true;
-      else if (now.top > last.top) isAtEnd.current = now.top > -NEAR_PX;
-      else if (now.top < last.top - grown - 1) isAtEnd.current = false;
+      // It may have been opened at an older message.
+      if (!last) isAtEnd.current = now.top > -NEAR_PX;
+      else {
+        // What grows below moves the scroller by as much. Whoever goes up by more than that, if only a little, leaves.
+        const grown = Math.max(0, now.height - last.height);
+        if (now.top > -AIR_PX - 1) isAtEnd.current = true;
+        else if (now.top > last.top) isAtEnd.current = now.top > -NEAR_PX;
+        else if (now.top < last.top - grown - 1) isAtEnd.current = false;
+      }
       last = now;
     };
     const follow = () => {
       look();
       place?.noteScroll();
     };
-    // New messages, and pictures that arrive in older ones: both before anybody sees the change.
+    // New messages, and pictures that arrive in older ones: both before anybody sees the change. It looks for the first time
+    // when the list has been laid out anyway: asking sooner would hold up the first picture of each conversation.
     const sizes = new ResizeObserver(() => {
       look();
       if (isAtEnd.current) {

@@ -52,9 +52,7 @@ export function FixWordForm({ word, onCancel, onFixed }: FixWordFormProps) {
         void showAnswer(voiceWordsQuery, answer);
         return outcome;
       } catch (error) {
-        const isKnown =
-          error instanceof ApiError && error.status === 409 && /already on the list/i.test(error.message);
-        if (isKnown) return 'already';
+        if (error instanceof ApiError && error.code === 'known') return 'already';
         throw error;
       }
     },

@@ -1,7 +1,5 @@
-/* oxlint-disable unicorn/prefer-add-event-listener -- streams of the phone app know these two callbacks only */
-/** Keeps one stream of live events open. */
-import { nativeHost } from '../host.ts';
-import { noticeSilence } from './notice-silence.ts';
+/** The stream of live events, which goes on where the page has heard the last one. */
+import { type Heard, keepStream } from './kept-stream.ts';
 
 /** `reconnecting` only once a loss has lasted for a while: most are over before anyone notices. */
 export type LiveStatus = 'connecting' | 'live' | 'reconnecting';
@@ -22,80 +20,39 @@ export type StreamOwner = {
   onDoubt: () => void;
 };
 
-/** The phone app's stream tells no ids: it resumes by itself. */
-type Heard = { data: string; lastEventId?: string };
-
 const PATH = '/api/v1/events';
 const reconnectingNoticeDelayMs = 5000;
-const delayBeforeTry = (number: number) => Math.min(30_000, 3000 * 2 ** number);
 
 /** `place`: how far the page has heard, where the stream goes on. Returns what closes it. */
 export function keepStreamOpen(owner: StreamOwner, place = ''): () => void {
-  if (!nativeHost && typeof EventSource === 'undefined') return () => {};
-  let tries = 0;
-  let close = () => {};
-  let notice: ReturnType<typeof setTimeout> | undefined;
-  let nextTry: ReturnType<typeof setTimeout> | undefined;
-
-  const noticeLoss = () => {
-    notice ??= setTimeout(() => {
-      notice = undefined;
-      owner.onStatus('reconnecting');
-    }, reconnectingNoticeDelayMs);
+  const hearPlace = ({ lastEventId }: Heard) => {
+    if (!lastEventId) return;
+    place = lastEventId;
+    owner.onPlace(lastEventId);
   };
-  const hearPlace = (id?: string) => {
-    if (!id) return;
-    place = id;
-    owner.onPlace(id);
-  };
-
-  const open = (isAnew: boolean) => {
-    const path = place && !isAnew ? `${PATH}?after=${encodeURIComponent(place)}` : PATH;
-    const stream = nativeHost ? nativeHost.openStream(path) : new EventSource(path);
-    const stopWatching = noticeSilence(stream, () => {
-      stream.close();
-      noticeLoss();
-      open(false);
-    });
-    close = () => {
-      stopWatching();
-      stream.close();
-    };
-    let hasMissed = isAnew;
-    stream.onopen = () => {
-      clearTimeout(notice);
-      notice = undefined;
-      tries = 0;
+  return keepStream({
+    address: (isAnew) => (place && !isAnew ? `${PATH}?after=${encodeURIComponent(place)}` : PATH),
+    hear: {
+      varno: (event) => {
+        owner.onEvent(event.data);
+        hearPlace(event);
+      },
+      place: hearPlace,
+      reset: () => {
+        owner.onMissed();
+        owner.onDoubt();
+      },
+    },
+    onOpen: (isAnew) => {
       owner.onStatus('live');
       owner.onOpen();
-      if (hasMissed) owner.onMissed();
       // When the stream reconnects by itself, the server tells what was missed.
-      hasMissed = false;
-    };
-    stream.onerror = () => {
-      noticeLoss();
-      if (!('readyState' in stream) || stream.readyState !== EventSource.CLOSED) return;
-      close();
-      clearTimeout(nextTry);
-      nextTry = setTimeout(() => open(true), delayBeforeTry(tries));
-      tries += 1;
-      owner.onDoubt();
-    };
-    stream.addEventListener('reset', () => {
-      owner.onMissed();
-      owner.onDoubt();
-    });
-    stream.addEventListener('varno', ({ data, lastEventId }: Heard) => {
-      owner.onEvent(data);
-      hearPlace(lastEventId);
-    });
-    stream.addEventListener('place', ({ lastEventId }: Heard) => hearPlace(lastEventId));
-  };
-
-  open(false);
-  return () => {
-    clearTimeout(notice);
-    clearTimeout(nextTry);
-    close();
-  };
+      if (isAnew) owner.onMissed();
+    },
+    onLost: () => owner.onStatus('reconnecting'),
+    onRefused: owner.onDoubt,
+    lostAfterMs: reconnectingNoticeDelayMs,
+    firstWaitMs: 3000,
+    longestWaitMs: 30_000,
+  });
 }

@@ -13,7 +13,7 @@ export function LadderPath({ climb, refused }: { climb: Climb; refused: number |
   return (
     <div className={style.ladder} dir="ltr">
       <p>
-        <span>{translate('Path:')}</span>{' '}
+        <span dir="auto">{translate('Path:')}</span>{' '}
         {words.map((word, place) => (
           // oxlint-disable-next-line react/no-array-index-key -- one may come by the same word twice
           <Fragment key={place}>

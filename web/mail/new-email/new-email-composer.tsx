@@ -125,7 +125,7 @@ export function NewEmailComposer({ form, files, isBack = false, prepared }: Comp
                 disabled={!mailbox || sending.isPending}
                 onClick={saveDraft}
               >
-                {translate('Save draft')}
+                {translate('Save draft|new email')}
               </Button>
             )}
             <span className={style.gap} />

@@ -143,7 +143,7 @@ export const isRefusedForGood = (error: unknown): boolean =>
 async function tellOfRefusal(piece: RecorderPiece, error: unknown): Promise<boolean> {
   if (!isRefusedForGood(error)) return false;
   await piece.done();
-  const hasEnded = error instanceof ApiError && error.code === 'conflict' && /ended/i.test(error.message);
+  const hasEnded = error instanceof ApiError && error.code === 'conflict';
   // The open dialog looks at the meeting, stops the recorder and tells why.
   if (hasEnded) setRecorderState({ problem: null, minimized: false });
   else {

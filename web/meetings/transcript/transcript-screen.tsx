@@ -11,6 +11,7 @@ import {
   useRef,
   useState,
 } from 'react';
+import { partsOf } from '#shared/parts-of.ts';
 import type { TranscriptView } from '#shared/records/meetings.ts';
 import type { MomentKind } from '#shared/vocabulary/meetings.ts';
 import { type Word, wordKey } from '#shared/words.ts';
@@ -153,7 +154,7 @@ function SaidLines({ view, at }: { view: TranscriptView; at: number | null }) {
   const wanted = match?.seq ?? at;
   // What fills the screen is drawn first, the rest right after it.
   const isFirst = useDeferredValue(false, true);
-  const groups = inParts(isFirst && at === null ? rows.slice(0, CHUNK) : rows, GROUP);
+  const groups = partsOf(isFirst && at === null ? rows.slice(0, CHUNK) : rows, GROUP);
   const isNeeded = (part: readonly Row[]) =>
     part[0] === rows[0] || part.some((row) => 'line' in row && row.line.seq === wanted);
   return (
@@ -208,7 +209,7 @@ function SaidLines({ view, at }: { view: TranscriptView; at: number | null }) {
           // oxlint-disable-next-line react/no-array-index-key -- rows come and go with a search, their places stay
           <Chunk key={`${sought}${index}`} rows={group.length} isNeeded={isNeeded(group)}>
             {() =>
-              inParts(group, CHUNK).map((chunk, place) => (
+              partsOf(group, CHUNK).map((chunk, place) => (
                 // oxlint-disable-next-line react/no-array-index-key
                 <Chunk key={place} rows={chunk.length} isNeeded={isNeeded(chunk)}>
                   {() =>
@@ -273,11 +274,6 @@ const CHUNK = 60;
 /** So many are one element until then: each that waits to come into sight costs a little. */
 const GROUP = 20 * CHUNK;
 const ROW_PX = 48;
-
-const inParts = (rows: readonly Row[], size: number): Row[][] =>
-  Array.from({ length: Math.ceil(rows.length / size) }, (_, place) =>
-    rows.slice(place * size, (place + 1) * size),
-  );
 
 function Chunk({ rows, isNeeded, children }: { rows: number; isNeeded: boolean; children: () => ReactNode }) {
   const ref = useRef<HTMLDivElement>(null);

@@ -9,6 +9,11 @@ export const onCurrentPath = currentPath.subscribe;
 export const useTellPath = (pathname: string): void =>
   useLayoutEffect(() => currentPath.set(pathname), [pathname]);
 
+// Most browsers tell it as the address changes: the links are then drawn together with the page, and not once more after it.
+if ('navigation' in window) {
+  window.navigation.addEventListener('currententrychange', () => currentPath.set(location.pathname));
+}
+
 /** Draws a link anew only when it becomes the current one, or no longer is. */
 export const useIsCurrent = (path: string): boolean =>
   useSyncExternalStore(currentPath.subscribe, () => currentPath.get() === path);

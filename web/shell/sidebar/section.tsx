@@ -1,5 +1,6 @@
 import { ChevronDown } from 'lucide-react';
 import { Children, type CSSProperties, type ReactNode } from 'react';
+import { partsOf } from '#shared/parts-of.ts';
 import text from '#web/foundation/look/text.module.css';
 import style from './sidebar.module.css';
 
@@ -15,14 +16,12 @@ type SectionProps = {
 };
 
 /** Of longer lists the browser spares the stretches that are out of sight: each letter typed anywhere is drawn sooner. */
-const STRETCH = 25;
+const STRETCH = 10;
 
 /** Conversations under a heading. */
 export function Section({ title, folding, tools, children }: SectionProps) {
   const rows = Children.toArray(children);
-  const stretches = Array.from({ length: Math.ceil(rows.length / STRETCH) }, (_, place) =>
-    rows.slice(place * STRETCH, (place + 1) * STRETCH),
-  );
+  const stretches = partsOf(rows, STRETCH);
   return (
     <>
       <div className={style.head}>

@@ -26,6 +26,8 @@ export const agentInputRule = z.object({
   version: agentProtocolVersion,
   ask: z.enum(AGENT_ASKS),
   ...questionFields,
+  /** The same words in English, where a button asked in another language. */
+  english: text(1, limits.words).optional(),
   person: z.object({
     firstName: trimmedText(0, 80).nullable(),
     nickname: trimmedText(0, limits.nickname).nullable().optional(),

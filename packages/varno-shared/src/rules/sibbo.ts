@@ -42,6 +42,8 @@ export const sibboChatRule = z
     ...asked,
     focus: focus.default({ ticketId: null, dictate: null }),
     about: about.nullable().default(null),
+    /** What a button of ours says in English, where the page says it in another language: plain rules read nothing else. */
+    english: text(1, limits.words).optional(),
     /** Cards that the page can show beyond the usual ones. */
     draws: z.array(z.literal('board.make')).max(8).optional(),
     /** The person typed or spoke these words. Only such words are worth remembering: what stands on a button may be a stranger's. */

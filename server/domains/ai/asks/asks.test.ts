@@ -5,6 +5,7 @@ import { write } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
+import { allowQimo } from '#server/domains/qimo/public/testing.ts';
 import { allWorked } from '#server/domains/qimo/public/work.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
@@ -29,8 +30,7 @@ async function team() {
   const organizationId = server.organization();
   const ann = server.join(organizationId, 'Ann Lee', 'owner');
   const ben = server.join(organizationId, 'Ben Ross');
-  await ann.ask('PATCH', '/ketto-ai', { enabled: true });
-  await ann.ask('PUT', '/ketto-ai/consent', { agree: true });
+  await allowQimo(ann);
   const mailboxId = makeMailbox(organizationId);
   const from = (customerEmail: string, more = {}, message = {}) =>
     makeTicket(organizationId, { mailboxId, customerEmail, customerName: null, ...more }, message);

@@ -75,12 +75,12 @@ const GROUPS: Option[] = [
 ];
 
 /** Without what is only polite. */
-const plainWords = (instruction: string): string =>
+export const plainWords = (instruction: string): string =>
   instruction
     .replace(/\s+/g, ' ')
     .trim()
     .replace(
-      /^(?:(?:hey|hi|hello|ok|okay|now|please|kindly|halvo|qimo|can you|could you|would you|i want(?: you)? to|i would like(?: you)? to|i’d like(?: you)? to|i'd like(?: you)? to|let’s|let's)[ ,]+)+/i,
+      /^(?:(?:hey|hi|hello|ok|okay|now|please|kindly|halvo|qimo|sibbo|can you|could you|would you|i want(?: you)? to|i would like(?: you)? to|i’d like(?: you)? to|i'd like(?: you)? to|let’s|let's)[ ,]+)+/i,
       '',
     )
     .replace(/(?:[ ,]+(?:please|thanks|thank you|for me|now|instead))+[.!]*$/i, '')
@@ -126,7 +126,7 @@ const STEPS: readonly [AskAction, StepPattern][] = [
     'priority',
     {
       pattern:
-        /^(?:set|make|mark|change) (?<them>.+?) (?:as |to )?(?:an? )?(?<level>low|normal|high|urgent)(?:[ -]priority)?$/i,
+        /^(?:set|make|mark|change|put) (?<them>.+?) (?:as |to )?(?:an? )?(?<level>low|normal|high|urgent)(?:[ -]priority)?$/i,
       read: ({ level = '' }) => [{ priority: PRIORITIES.find((one) => one === level.toLowerCase()) ?? null }],
     },
   ],
@@ -143,6 +143,14 @@ const STEPS: readonly [AskAction, StepPattern][] = [
     'assign',
     {
       pattern: /^(?:give|assign|hand|pass) (?<them>.+) (?:over )?to (?<who>.+)$/i,
+      read: ({ who = '' }, record) => peopleCalled(who, record).map(({ id }) => ({ assigneeId: id })),
+    },
+  ],
+  [
+    'assign',
+    {
+      pattern:
+        /^(?:give|assign|hand|pass) (?<who>\S+(?: \S+)??) (?<them>(?:(?:the|all|my|every|everything|these|those|this|tickets?)\b|#?\d).*)$/i,
       read: ({ who = '' }, record) => peopleCalled(who, record).map(({ id }) => ({ assigneeId: id })),
     },
   ],

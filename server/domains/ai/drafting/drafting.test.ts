@@ -3,6 +3,7 @@ import { sql, update, write } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { makeMailbox, rawMail, receive } from '#server/domains/mail/public/testing.ts';
+import { allowQimo } from '#server/domains/qimo/public/testing.ts';
 import { allWorked, goOnWorking } from '#server/domains/qimo/public/work.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
@@ -37,8 +38,7 @@ beforeEach(() => {
 async function team() {
   const organizationId = server.organization();
   const ann = server.join(organizationId, 'Ann', 'owner');
-  await ann.ask('PATCH', '/ketto-ai', { enabled: true });
-  await ann.ask('PUT', '/ketto-ai/consent', { agree: true });
+  await allowQimo(ann);
   const mailboxId = makeMailbox(organizationId);
   const read = async (id: string) => (await ann.ask<Ticket>('GET', `/tickets/${id}`)).body;
   const help = (id: string, task: string, more: object = {}) =>

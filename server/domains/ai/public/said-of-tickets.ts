@@ -1,3 +1,3 @@
 /** What somebody says should happen to tickets, read by plain rules: for whoever has no AI engine to ask. */
 export type { AskRecord } from '../asks/ask-record.ts';
-export { planByRules } from '../asks/by-rules.ts';
+export { plainWords, planByRules } from '../asks/by-rules.ts';

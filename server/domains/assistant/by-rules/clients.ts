@@ -5,13 +5,30 @@ import { moneyWith } from '#shared/texts/money.ts';
 import type { LookupRefusal } from '#shared/vocabulary/sibbo.ts';
 import { answer, found, lookInto, refusalOf } from './plain-answers.ts';
 
+const OWING =
+  /\bowes?\b.*\b(?:us|money)\b|\bowed\b|\boverdue (?:invoices?|bills?|money|payments?)\b|^(?:what|who)(?:'s| is) overdue$|\bunpaid\b|\blate with\b.*\b(?:pay|money|invoices?)|\b(?:not|hasn't|haven't) paid\b|\bwho (?:is|are) late\b/;
+/** "Has Helen paid?", "Remind Helen about her invoice" */
+const PAYER =
+  /^(?:has|did) (?<payer>.+?) (?:already )?(?:paid|pay)\b|^(?:remind|chase) (?!me\b)(?<reminded>.+?) (?:about|of|to pay|for)\b.*(?:invoices?|bills?|money|payments?|pay)\b|^does (?<debtor>.+?) owe us\b/;
+const CLIENT =
+  /^(?:tell me about|who is|who's|what (?:do|does) (?:we|you|halvo crm) know (?:about|of)|show(?: me)? (?:the )?client) (.+)$/;
+
+const TASKS = /^(?:what are |show(?: me)? |list |do i have )?(?:my|crm|our|any)(?: open| crm)? tasks\b/;
+
 /** `said`: in small letters. Nothing where it is about something else. */
-export function clientsByRules(input: AgentEngineInput, said: string): object | undefined {
-  if (/\bowes? us\b|\bowed?\b.*\bmoney\b|\bmoney owed\b|\boverdue\b/.test(said)) return owing(input);
-  // The button of a card has named the client by their id.
-  const [, name] = /^(?:tell me about|who is) (.+?)[.?!]*$/.exec(said) ?? [];
-  if (name || found(input, 'crm.client') !== undefined) return client(input, name ?? '');
-  return /\b(?:my|crm) tasks\b/.test(said) ? tasks(input) : undefined;
+export function aboutClients(input: AgentEngineInput, said: string): object | undefined {
+  const { payer, reminded, debtor } = PAYER.exec(said)?.groups ?? {};
+  const whose = payer ?? reminded ?? debtor;
+  if (whose !== undefined || OWING.test(said)) return owing(input, whose ?? null);
+  const [, name] = CLIENT.exec(said) ?? [];
+  if (name) return client(input, name);
+  return TASKS.test(said) ? tasks(input) : undefined;
+}
+
+/** The button of a card has named the client by their id. */
+export function aboutPressedClient(input: AgentEngineInput): object | undefined {
+  const [first] = input.rounds[0]?.lookups ?? [];
+  return first?.tool === 'crm.client' && first.args.clientId !== null ? client(input, '') : undefined;
 }
 
 const WHY_NOT: { readonly [Refusal in LookupRefusal]?: string } = {
@@ -47,30 +64,40 @@ function tasks(input: AgentEngineInput): object {
     return lookInto({ tool: 'crm.tasks', args: { scope: 'mine_open', clientId: null } });
   if (!open) return whyNot(input, 'crm.tasks');
   const n = open.data.tasks.length;
-  return answer(n === 0 ? 'You have no open task.' : n === 1 ? '1 task is open.' : `${n} tasks are open.`, {
-    cards: n === 0 ? [] : [open.id],
-  });
+  const count = n === 0 ? 'No task is' : n === 1 ? '1 task is' : `${n} tasks are`;
+  return answer(`${count} open for you in Halvo CRM.`, { cards: n === 0 ? [] : [open.id] });
 }
 
 const MOST_REMINDERS = 3;
 
-/** Those who are late longest can be reminded at one press each. */
-function owing(input: AgentEngineInput): object {
+/** Those who are late longest can be reminded at one press each. `whose`: the client whom somebody asks about. */
+function owing(input: AgentEngineInput, whose: string | null): object {
   const money = found(input, 'crm.money');
   if (money === undefined) return lookInto({ tool: 'crm.money', args: { clientId: null } });
   if (!money) return whyNot(input, 'crm.money');
-  const { currency, overdueCount: n, overdueMinor, invoices } = money.data;
-  const sum = amountText(overdueMinor, currency);
-  const late = n === 1 ? `1 client is late, with ${sum}.` : `${n} clients are late, with ${sum} in all.`;
-  return answer(n === 0 ? 'Nobody is late.' : late, {
+  const { currency, invoices } = money.data;
+  const clients = [...Map.groupBy(invoices, ({ client: { id } }) => id).values()];
+  const meant = whose === null ? clients : clients.filter(([one]) => isCalled(one?.client.name ?? '', whose));
+  const isUnknown = whose !== null && invoices.length > 0 && meant.length === 0;
+  return answer(isUnknown ? 'Under that name nobody is late. These clients are.' : lateText(money.data), {
     cards: [money.id],
-    proposals: [...Map.groupBy(invoices, ({ client: { id } }) => id).values()]
-      .slice(0, MOST_REMINDERS)
-      .map((theirs) => reminderOf(theirs, currency)),
+    proposals: meant.slice(0, MOST_REMINDERS).map((theirs) => reminderOf(theirs, currency)),
   });
 }
 
-const amountText = (minor: number, currency: string): string =>
+const isCalled = (name: string, said: string): boolean => name.toLowerCase() === said.replace(/^the /, '');
+
+export function lateText({
+  overdueCount: n,
+  overdueMinor,
+  currency,
+}: Pick<LookupData<'crm.money'>, 'overdueCount' | 'overdueMinor' | 'currency'>): string {
+  const sum = amountText(overdueMinor, currency);
+  if (n === 0) return 'Nobody is late.';
+  return n === 1 ? `1 client is late, with ${sum}.` : `${n} clients are late, with ${sum} in all.`;
+}
+
+export const amountText = (minor: number, currency: string): string =>
   moneyWith(new Intl.NumberFormat('en', { style: 'currency', currency }), minor);
 
 type Invoice = LookupData<'crm.money'>['invoices'][number];

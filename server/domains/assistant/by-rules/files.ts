@@ -1,43 +1,57 @@
 /** What people ask about files, answered without an AI engine: finding them by their words, and what the buttons beside them ask. */
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import type { LookupArgs, LookupData } from '#shared/rules/sibbo-lookups.ts';
-import { sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
 import { answer, found, lookInto } from './plain-answers.ts';
 
 type FoundFile = LookupData<'files.search'>['hits'][number];
 
-/** Words that no file is found by. */
+/** Words that nothing is found by. */
 const ASKING = new Set(
-  `a all an and any anybody anyone as at by can could did do does ever file files find for from get give had has have he her his how i in
-   is it its look me my of on or our photo photographed picture please s search see send sent she show some somebody someone that the their them
-   there they this to us was we were what when where which who whose with you your`.split(/\s+/),
+  `a about all an and any anybody anyone are as at be by can copy could did do does email emails ever everything file files find for from get give had
+   has have he her his how i in is it its know latest last look make me message my need of on one open or our out please photo photographed picture s
+   search see send sent she show some somebody someone tell that the their them there these they thing this those ticket tickets to us want was we were
+   what when where which who whose will with write you your`.split(/\s+/),
 );
 
-const meantWords = (said: string): string =>
+export const meantWords = (said: string): string =>
   (said.match(/[\p{L}\p{N}\p{M}]+/gu) ?? []).filter((word) => !ASKING.has(word.toLowerCase())).join(' ');
 
+const FILE =
+  'files?|photos?|photographed|pictures?|documents?|pdfs?|scans?|guarantees?|warrant(?:y|ies)|certificates?|manuals?|contracts?|drawings?|plans?';
 /** Whether somebody looks for a file, rather than for a ticket. */
-const ABOUT_FILES =
-  /\b(?:files?|photos?|photographed|pictures?|documents?|pdfs?|scans?|guarantee|warranty|certificate|manual|contract|drawing|plan)\b/;
+const ABOUT_FILES = new RegExp(String.raw`\b(?:${FILE})\b`);
+const ONE_FILE = new RegExp(`^(?:${FILE})$`, 'i');
+export const isFileWord = (word: string): boolean => ONE_FILE.test(word);
 
-const fileSearch = (words: string): { tool: 'files.search'; args: LookupArgs<'files.search'> } => ({
+const LONGEST_SEARCH = 120;
+
+export const fileSearch = (words: string): { tool: 'files.search'; args: LookupArgs<'files.search'> } => ({
   tool: 'files.search',
   args: { words, from: null, to: null, place: null, sort: null, way: null, clientId: null, limit: 5 },
 });
 
-/** Nothing where the words are about something else. */
+/** The button beside a file has named it by its id. */
+export function aboutPressedFile(input: AgentEngineInput, said: string): object | undefined {
+  const [first] = input.rounds[0]?.lookups ?? [];
+  if (first?.tool !== 'files.search' || first.args.fileId === undefined) return undefined;
+  return withFile(input, found(input, 'files.search')?.data.hits[0], said);
+}
+
+/** Nothing where the words are about something else. Where no file has them, a ticket may. */
 export function aboutFiles(input: AgentEngineInput, said: string): object | undefined {
   const files = found(input, 'files.search');
-  const [first] = input.rounds[0]?.lookups ?? [];
-  // A button beside this very file has asked.
-  if (first?.tool === 'files.search' && first.args.fileId !== undefined) {
-    return withFile(input, files?.data.hits[0], said);
-  }
-  const words = meantWords(said).slice(0, limits.subject);
+  const words = meantWords(said).slice(0, LONGEST_SEARCH).trim();
   if (!input.abilities.files || !ABOUT_FILES.test(said) || words === '') return undefined;
   if (files === undefined) return lookInto(fileSearch(words));
   if (!files) return undefined;
-  return answer(files.data.hits.length > 0 ? 'These files have your words.' : '', { cards: [files.id] });
+  if (files.data.hits.length > 0) return answer('These files have your words.', { cards: [files.id] });
+  const tickets = found(input, 'tickets.search');
+  if (tickets === undefined) {
+    return lookInto({ tool: 'tickets.search', args: { view: 'all', words, clientId: null, limit: 10 } });
+  }
+  return tickets && tickets.data.tickets.length > 0
+    ? answer('No file has these words. These tickets do:', { cards: [tickets.id] })
+    : answer('', { cards: [files.id] });
 }
 
 function withFile({ focus }: AgentEngineInput, file: FoundFile | undefined, said: string): object {

@@ -28,3 +28,7 @@ export function found<Tool extends LookupTool>(
   if (!made) return undefined;
   return made.result.ok ? { id: made.id, data: made.result.data as LookupData<Tool> } : null;
 }
+
+export const ticketsText = (n: number): string => (n === 1 ? '1 ticket' : `${n} tickets`);
+export const daysText = (n: number): string => (n === 1 ? '1 day' : `${n} days`);
+export const capital = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);

@@ -1,11 +1,10 @@
-/** Calendars, appointments, meetings and boards without an AI engine: what people ask most, as long as they say it plainly. */
-import { casual } from 'chrono-node';
-import { clockTimeAt, daysAfter, momentOf, weekdayOf } from '#server/core/days.ts';
+/** Free times, calendars, boards and meetings without an AI engine: what people ask most, as long as they say it plainly. */
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import type { LookupArgs } from '#shared/rules/sibbo-lookups.ts';
 import { SAMPLE_BOARD_TITLE } from '#shared/vocabulary/boards.ts';
 import { sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
-import { answer, found, lookInto } from './plain-answers.ts';
+import { answer, capital, found, lookInto } from './plain-answers.ts';
+import { daysIn, lengthIn } from './times.ts';
 
 type Plan =
   | { tool: 'calendar.free'; args: LookupArgs<'calendar.free'> }
@@ -13,10 +12,10 @@ type Plan =
   | { tool: 'meetings.search'; args: LookupArgs<'meetings.search'> }
   | { proposal: object };
 
-const BOARD = /^(?:please )?(?:make|create|put|lay|draw|build)\b.*\bboard\b/;
-const BOOK = /^(?:please )?book\b/;
-const FREE = /\bfree\b|\bhave time\b|\bfind a time\b/;
-const EVENTS = /\bcalendar\b|\bappointments?\b|\bwhat(?:'s| is) on\b/;
+const BOARD = /^(?:make|create|put|lay|draw|build)\b.*\bboard\b/;
+const FREE = /\bfree\b|\b(?:have|find|got|is there) (?:a |any |some )?time\b|\bavailable\b/;
+const EVENTS =
+  /\bcalendar\b|\bappointments?\b|\bmy (?:schedule|agenda)\b|\bam i busy\b|^what(?:'s| is) on\b|^what do (?:i|we) have (?:on|planned|today|tomorrow|this|next)\b/;
 const MEETINGS = /\b(?:meetings?|decided?|agreed?|discuss(?:ed)?)\b/;
 const USUAL_MINUTES = 60;
 const MOST_WORDS = 200;
@@ -35,19 +34,21 @@ export function plannedByRules(input: AgentEngineInput, said: string): object | 
   }
   return result
     ? answer('', { cards: [result.id] })
-    : answer('I can’t read your calendar. Connect one under Apps and API.', { mood: 'unsure' });
+    : answer('I can’t read your calendar. Connect one in Settings, under Sibbo’s memory.', {
+        mood: 'unsure',
+      });
 }
 
 function planFor(input: AgentEngineInput, said: string): Plan | undefined {
-  if (BOARD.test(said)) return { proposal: boardOfDay };
-  if (BOOK.test(said)) return appointment(input);
+  if (BOARD.test(said)) return { proposal: boardOf(said) };
   if (FREE.test(said)) {
     const people = (input.team ?? []).filter(
       ({ me, id, firstName }) => !me && id && said.split(/[^\p{L}]+/u).includes(firstName.toLowerCase()),
     );
     const ids = people.flatMap(({ id }) => id ?? []).slice(0, limits.calendarWith);
-    const args = { ...daysIn(said, input), minutes: USUAL_MINUTES, ...(ids.length > 0 && { with: ids }) };
-    return { tool: 'calendar.free', args };
+    const { minutes, rest } = lengthIn(said);
+    const args = { ...daysIn(rest, input), minutes: Math.min(minutes ?? USUAL_MINUTES, LONGEST_FREE) };
+    return { tool: 'calendar.free', args: { ...args, ...(ids.length > 0 && { with: ids }) } };
   }
   if (EVENTS.test(said)) return { tool: 'calendar.events', args: daysIn(said, input) };
   if (!MEETINGS.test(said)) return undefined;
@@ -55,49 +56,34 @@ function planFor(input: AgentEngineInput, said: string): Plan | undefined {
   return { tool: 'meetings.search', args: { words, from: null, to: null, limit: 5 } };
 }
 
-const boardOfDay = {
-  kind: 'board.make',
-  payload: {
-    title: `${SAMPLE_BOARD_TITLE}: Today`,
-    parts: [
-      { kind: 'calendar', heading: null },
-      { kind: 'tasks', heading: null },
-      { kind: 'tickets', heading: null, view: 'mine', words: null, ticketIds: null },
-    ],
-  },
-};
+const LONGEST_FREE = 240;
 
-const WEEK = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday', 'Sunday'];
-
-/** The next seven days, where nobody says which. */
-function daysIn(said: string, { when: { today } }: AgentEngineInput): { from: string; to: string } {
-  const weekday = WEEK.indexOf(weekdayOf(`${today}T12:00`));
-  const span = (from: number, to: number) => ({ from: daysAfter(today, from), to: daysAfter(today, to) });
-  if (said.includes('next week')) return span(7 - weekday, 13 - weekday);
-  if (said.includes('this week')) return span(0, 6 - weekday);
-  if (said.includes('tomorrow')) return span(1, 1);
-  if (said.includes('today')) return span(0, 0);
-  const named = WEEK.findIndex((day) => said.includes(day.toLowerCase()));
-  if (named < 0) return span(0, 6);
-  const days = (named - weekday + 7) % 7;
-  return span(days, days);
-}
-
-/** "Book Tuesday, January 5 at 10:00 AM", as the buttons with free times ask. */
-function appointment({ words, when: { now, timeZone } }: AgentEngineInput): Plan | undefined {
-  const zone = timeZone ?? 'UTC';
-  // It reads times as those of this computer, so it gets the clocks of theirs for UTC.
-  const clock = new Date(`${clockTimeAt(Date.parse(now), zone)}:00Z`);
-  const [found] = casual.parse(words, { instant: clock, timezone: 0 }, { forwardDate: true });
-  if (!found?.start.isCertain('hour')) return undefined;
-  const start = momentOf(found.start.date().toISOString().slice(0, 16), zone);
-  const payload = {
-    title: 'Appointment',
-    start: new Date(start).toISOString(),
-    minutes: USUAL_MINUTES,
-    clientId: null,
-    video: false,
-    reply: null,
+/** All of the day, where nobody names a part of it. */
+function boardOf(said: string): object {
+  const about = said.replace(/^.*?\bboard\b(?: (?:for|of|with|about))?/, '').trim();
+  const [, words = null] = /\b(?!(?:my|the|all|our|open)\b)([\p{L}\p{N}-]+) tickets\b/u.exec(said) ?? [];
+  const parts = [
+    /\b(?:calendar|appointments?|schedule)\b/.test(said) && { kind: 'calendar', heading: null },
+    /\btasks?\b/.test(said) && { kind: 'tasks', heading: null },
+    /\btickets?\b/.test(said) && {
+      kind: 'tickets',
+      heading: null,
+      view: words === null ? 'mine' : 'needs_reply',
+      words,
+      ticketIds: null,
+    },
+  ].filter((part) => part !== false);
+  return {
+    kind: 'board.make',
+    payload: {
+      title: `${SAMPLE_BOARD_TITLE}: ${capital(about) || 'Today'}`.slice(0, limits.boardTitle),
+      parts: parts.length > 0 ? parts : ALL_OF_DAY,
+    },
   };
-  return { proposal: { kind: 'crm.appointment', payload } };
 }
+
+const ALL_OF_DAY = [
+  { kind: 'calendar', heading: null },
+  { kind: 'tasks', heading: null },
+  { kind: 'tickets', heading: null, view: 'mine', words: null, ticketIds: null },
+];

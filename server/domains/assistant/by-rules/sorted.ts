@@ -74,14 +74,15 @@ function changedPlan(input: AgentEngineInput, fresh: readonly TicketBrief[]): ob
   const looked = rounds[1]?.lookups;
   if (!looked) return lookInto(...wishes.map(({ look }) => look));
 
-  const isMeant = (wish: Wish, place: number, ticket: TicketBrief) => {
+  const asPlanned = (ticket: TicketBrief): TicketBrief => {
     const categoryId = plan.get(ticket.id)?.categoryId;
-    const planned = categoryId ? { ...ticket, category: { id: categoryId, name: '' } } : ticket;
-    const says = ticketsIn(looked[place]).some(({ id }) => id === ticket.id);
-    return (says || isForAll(wish)) && wish.isMeant(planned);
+    return categoryId ? { ...ticket, category: { id: categoryId, name: '' } } : ticket;
   };
   const out = new Set(leftOutIds);
-  const meant = wishes.map((wish, place) => fresh.filter((ticket) => isMeant(wish, place, ticket)));
+  const meant = wishes.map((wish, place) => {
+    const says = new Set(ticketsIn(looked[place]).map(({ id }) => id));
+    return wish.meant(fresh.filter(({ id }) => says.has(id) || isForAll(wish)).map(asPlanned));
+  });
   // Whoever means nothing but what they left out wants it back.
   const wantsBack = meant.flat().length > 0 && meant.flat().every(({ id }) => out.has(id));
   for (const [place, wish] of wishes.entries()) {

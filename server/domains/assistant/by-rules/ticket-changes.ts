@@ -8,7 +8,10 @@ import { firstNameOf } from '#server/domains/people/public/members.ts';
 import type { Proposed } from '#shared/rules/sibbo-actions.ts';
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import type { LookupArgs, TicketBrief } from '#shared/rules/sibbo-lookups.ts';
-import { sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
+import { type LookupView, sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
+import { ticketsIn } from '../looking-up.ts';
+import { answer, capital, found, lookInto } from './plain-answers.ts';
+import { waysToSay } from './ways-to-say.ts';
 
 type Option = ReturnType<typeof planByRules>['options'][number];
 export type Wish = {
@@ -16,11 +19,89 @@ export type Wish = {
   look:
     | { tool: 'tickets.search'; args: LookupArgs<'tickets.search'> }
     | { tool: 'ticket.read'; args: LookupArgs<'ticket.read'> };
-  isMeant: (ticket: TicketBrief) => boolean;
+  /** Of those that the look-up found, the ones that are meant. */
+  meant: (found: readonly TicketBrief[]) => TicketBrief[];
+  /** Nothing for whoever only wants to see them. */
   steps: Option['steps'];
+  /** That the tickets have to have. */
+  words: string | null;
 };
 
 const MOST_WISHES = limits.lookups;
+
+/** What the words want done with tickets. Nothing where they are about something else. */
+export function ticketChanges(input: AgentEngineInput): object | undefined {
+  const wishes = readWishes(input);
+  if (wishes.length === 0) {
+    const mayBeFiling = FILING.test(input.words) && found(input, 'inbox.overview') === undefined;
+    return mayBeFiling ? lookInto({ tool: 'inbox.overview', args: {} }) : whyNot(input);
+  }
+  const results = input.rounds
+    .flatMap(({ lookups }) => lookups)
+    .filter(({ tool }) => tool !== 'inbox.overview');
+  if (results.length === 0) return lookInto(...wishes.map(({ look }) => look));
+  const proposals = wishes.flatMap((wish, place) => {
+    const meant = wish.meant(ticketsIn(results[place]));
+    return meant.length > 0 ? proposalsFor(wish, meant, input) : [];
+  });
+  const invented = wishes.some(({ steps }) =>
+    steps.some(({ action, words }) => action === 'reply' && !words),
+  );
+  const most = limits.proposals;
+  const isMore = results.some(({ result }) => result.ok && 'more' in result.data && result.data.more);
+  if (proposals.length === 0) {
+    // Whoever only mentions a newsletter is not one.
+    const mentioned = results.find((result) => ticketsIn(result).some(isOpen));
+    return wishes.length === 1 && mentioned && wishes[0]?.words
+      ? answer('No open ticket is called that. In these, the word stands somewhere:', {
+          mood: 'unsure',
+          cards: [mentioned.id],
+        })
+      : answer(
+          isMore
+            ? `None of the latest ${limits.rows} tickets is like that.`
+            : 'I found no open ticket like that.',
+          { mood: 'unsure' },
+        );
+  }
+  const text =
+    proposals.length > most
+      ? `These are the first ${most} of ${proposals.length}.`
+      : isMore
+        ? 'There are more tickets like that. These are the latest.'
+        : '';
+  return answer(text, { proposals, invented });
+}
+
+/** Categories are known only once they were looked up. */
+const FILING = /^(?:file|put|move|sort|tag|label|categori[sz]e) .+ (?:under|in|into|to|as|with) /i;
+
+/** Understood, and still not done. */
+function whyNot(input: AgentEngineInput): object | undefined {
+  const plans = waysToSay(input.words, input.team).map((said) => planByRules(recordOf(said, input)));
+  if (plans.some(({ kind }) => kind === 'choose')) {
+    return answer('More than one person here is called that. Choose them on the ticket.', { mood: 'unsure' });
+  }
+  const { focus, words, team } = input;
+  const ofOpenOne = waysToSay(words, team).map((said) =>
+    planByRules(recordOf(said, { ...input, focus: { ...focus, ticketId: 'any' } })),
+  );
+  if (
+    focus.ticketId === null &&
+    ofOpenOne.some(({ options: [one] }) => one?.match.previous && one.match.words === null)
+  ) {
+    return answer('Open the ticket, and ask me there.', { mood: 'unsure' });
+  }
+  const steps = plans.flatMap(({ options }) => options.flatMap((option) => option.steps));
+  return steps.some(({ action }) => action === 'delete' || action === 'snooze')
+    ? answer('I don’t delete tickets, and I don’t put them off. You can do both in the inbox.', {
+        mood: 'unsure',
+      })
+    : undefined;
+}
+
+/** "#1041, #1042 and #1043" */
+const NUMBERS = /#?\d{1,9}(?:(?:,? and |, ?)#?\d{1,9})+/;
 
 /** Nothing where it is about something else. */
 export function readWishes(input: AgentEngineInput): Wish[] {
@@ -29,30 +110,48 @@ export function readWishes(input: AgentEngineInput): Wish[] {
   const [verb = ''] = /^(?:please )?\w+/i.exec(first) ?? [];
   const whole = readWish(said, input);
   if (whole) return [whole];
+  const [numbers] = NUMBERS.exec(said) ?? [];
+  const each = numbers?.match(/\d+/g)?.map((number) => readWish(said.replace(numbers, `#${number}`), input));
+  if (each && each.length <= MOST_WISHES && each.every((wish) => wish !== null)) return each;
+  if (others.length >= MOST_WISHES) return [];
   const wishes = [first, ...others].map(
     (part, place) => readWish(part, input) ?? (place > 0 ? readWish(`${verb} ${part}`, input) : null),
   );
-  return wishes.length <= MOST_WISHES && wishes.every((wish) => wish !== null) ? wishes : [];
+  return wishes.every((wish) => wish !== null) ? wishes : [];
 }
 
 function readWish(said: string, input: AgentEngineInput): Wish | null {
-  for (const instruction of waysToSay(said)) {
+  for (const instruction of waysToSay(said, input.team)) {
     const { kind, options } = planByRules(recordOf(instruction, input));
     const [option] = options;
-    if (kind === 'do' && option && option.steps.length > 0) return wishOf(option, input);
+    if (kind === 'do' && option && option.steps.length > 0) {
+      const steps = option.steps.map((step) => ({ ...step, words: step.words && wholeOf(step.words, said) }));
+      return wishOf({ ...option, steps }, instruction, input);
+    }
   }
   return null;
 }
 
-/** "the boiler tickets" and "the invoices" are those about a boiler and an invoice. */
-function waysToSay(said: string): string[] {
-  const about = (pattern: RegExp) =>
-    said.replace(pattern, (_, before: string, name: string) => `${before}tickets about ${name}`);
-  return [
-    said,
-    about(/^(\w+ )(?:all |the |our )*((?!about\b)[\p{L}\p{N}-]+) (?:tickets|emails|ones|stuff)\b/iu),
-    about(/^(\w+ )(?:all |the |our )+([\p{L}\p{N}-]{3,}?)s?(?= (?:to|as|done|under)\b)/iu),
-  ];
+const NAMED = /^(?:all|the|my|our|new|open|urgent|unassigned|tickets?)\b|^#\d+$|^\S+(?: \S+)?['’]s \w+$/i;
+
+/** Asks keep the beginning of a long answer alone, and customers get all of it. */
+const wholeOf = (words: string, said: string): string => {
+  const from = words.length < LONGEST_ASKED ? -1 : said.lastIndexOf(words);
+  return from < 0 ? words : said.slice(from);
+};
+const LONGEST_ASKED = 300;
+
+/** The tickets that somebody wants to see or to count. "Helen's tickets" says enough. */
+export function readList(input: AgentEngineInput): Wish | null {
+  const said = NAMED.test(input.words) ? `show ${input.words}` : input.words;
+  for (const instruction of waysToSay(said, input.team)) {
+    const { kind, options } = planByRules(recordOf(instruction, input));
+    const [option] = options;
+    if ((kind === 'do' || kind === 'answer') && option?.steps.length === 0) {
+      return wishOf(option, instruction, input);
+    }
+  }
+  return null;
 }
 
 /** Rules only want to know that there is one. */
@@ -89,10 +188,23 @@ function recordOf(instruction: string, { when, team = [], rounds, focus }: Agent
   };
 }
 
-const VIEWS = { needs_reply: 'needs_reply', waiting: 'waiting', all: 'all' } as const;
+const isOpen = ({ status }: TicketBrief): boolean => status === 'needs_reply' || status === 'waiting';
+const isRested = ({ status }: TicketBrief): boolean => status === 'waiting' || status === 'done';
+/** How each view is looked up, and what of it is meant. */
+const VIEWS = {
+  needs_reply: { view: 'needs_reply', isMeant: isOpen },
+  waiting: { view: 'waiting', isMeant: isOpen },
+  all: { view: 'all', isMeant: isOpen },
+  done: { view: 'all', isMeant: ({ status }: TicketBrief) => status === 'done' },
+  spam: { view: 'all', isMeant: ({ status }: TicketBrief) => status === 'spam' },
+} as const;
 
 /** Null for what Sibbo cannot look up, or cannot do. */
-function wishOf({ match, steps }: Option, { team = [], focus }: AgentEngineInput): Wish | null {
+function wishOf(
+  { match, steps }: Option,
+  instruction: string,
+  { team = [], focus }: AgentEngineInput,
+): Wish | null {
   const { words, assignee, mailboxId, categoryId, priority, olderThanDays, newerThanDays } = match;
   const view = VIEWS[match.view as keyof typeof VIEWS] as (typeof VIEWS)[keyof typeof VIEWS] | undefined;
   const isPossible = steps.every(({ action }) => action !== 'delete' && action !== 'snooze');
@@ -101,20 +213,77 @@ function wishOf({ match, steps }: Option, { team = [], focus }: AgentEngineInput
     const { ticketId } = focus;
     return ticketId === null
       ? null
-      : { look: { tool: 'ticket.read', args: { ticketId } }, steps, isMeant: () => true };
+      : { look: { tool: 'ticket.read', args: { ticketId } }, steps, words, meant: (all) => [...all] };
   }
   const holder = assignee === 'me' ? team.find(({ me }) => me)?.id : assignee;
+  const isOpened = match.view === 'all' && steps.some(({ action }) => action === 'needs_reply');
+  const isMeant = isOpened ? isRested : view.isMeant;
+  const fitting = ({ assignee: taker, category, ...ticket }: TicketBrief): boolean =>
+    (!holder || (holder === 'none' ? taker === null : taker?.id === holder)) &&
+    (!categoryId || category?.id === categoryId) &&
+    (!priority || ticket.priority === priority) &&
+    (!olderThanDays || ticket.waitingDays >= olderThanDays) &&
+    (!newerThanDays || ticket.waitingDays < newerThanDays);
+  const isReply = steps.some(({ action }) => action === 'reply');
+  const isOfOne = isReply || steps.some(({ action }) => action === 'remind');
+  const isNumber = words !== null && /^#\d+$/.test(words);
+  const isFrom = words !== null && isSender(instruction, words);
+  // Newsletters and what is settled wait for no answer, unless somebody names them.
+  const looked = isReply && !isNumber && !isFrom ? 'needs_reply' : (lookupView(match, steps) ?? view.view);
   return {
-    look: { tool: 'tickets.search', args: { view, words, clientId: null, limit: limits.rows } },
+    look: { tool: 'tickets.search', args: { view: looked, words, clientId: null, limit: limits.rows } },
     steps,
-    isMeant: (ticket) =>
-      (ticket.status === 'needs_reply' || ticket.status === 'waiting') &&
-      (!holder || (holder === 'none' ? ticket.assignee === null : ticket.assignee?.id === holder)) &&
-      (!categoryId || ticket.category?.id === categoryId) &&
-      (!priority || ticket.priority === priority) &&
-      (!olderThanDays || ticket.waitingDays >= olderThanDays) &&
-      (!newerThanDays || ticket.waitingDays < newerThanDays),
+    words,
+    meant: (all) => {
+      // Whoever looks for words wants to see all that has them.
+      if (steps.length === 0 && words !== null && match.view === 'all') return all.filter(fitting);
+      const theirs = all.filter((ticket) => isMeant(ticket) && fitting(ticket));
+      if (words === null) return theirs;
+      if (isNumber) return theirs.filter(({ number }) => `#${number}` === words);
+      return isFrom ? sentBy(theirs, words, isOfOne) : calledSo(theirs, words);
+    },
   };
+}
+
+/** What there is a view for is found whole, however many tickets there are. */
+function lookupView(
+  { assignee, view, words }: Option['match'],
+  steps: Option['steps'],
+): LookupView | undefined {
+  if (steps.length > 0 || words !== null || (view !== 'all' && view !== 'needs_reply')) return undefined;
+  return assignee === 'me' ? 'mine' : assignee === 'none' ? 'new' : undefined;
+}
+
+const isSender = (instruction: string, words: string): boolean =>
+  ['from', 'by', 'from the', 'by the'].some((before) =>
+    instruction.toLowerCase().includes(`${before} ${words.toLowerCase()}`),
+  );
+
+const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p{L}\p{N}\p{M}]+/gu) ?? [];
+
+/** Others may only mention the words in their e-mails. */
+function calledSo(tickets: readonly TicketBrief[], words: string): TicketBrief[] {
+  const wanted = wordsOf(words);
+  return tickets.filter(({ subject, customer, client, category }) => {
+    const own = wordsOf([subject, customer, client?.name, category?.name].join(' '));
+    return wanted.every((word) => own.some((one) => one.startsWith(word)));
+  });
+}
+
+/**
+ * Others may write about whoever is meant, and must not get their answer. Of one customer, the latest ticket is answered, or
+ * comes back as a reminder.
+ */
+function sentBy(tickets: readonly TicketBrief[], words: string, isOfOne: boolean): TicketBrief[] {
+  const wanted = wordsOf(words);
+  const theirs = tickets.filter(({ customer, client }) => {
+    const own = wordsOf([customer, client?.name].join(' '));
+    return wanted.every((word) => own.includes(word));
+  });
+  if (!isOfOne) return theirs;
+  return [...Map.groupBy(theirs, ({ customer }) => customer).values()].flatMap(
+    (own) => own.find(({ status }) => status === 'needs_reply') ?? own[0] ?? [],
+  );
 }
 
 type Step = Option['steps'][number];
@@ -153,8 +322,13 @@ export function proposalsFor(
 
 const THANKS = 'Thank you for your email. We will look into it and get back to you.';
 
-export function replyTo({ customer }: TicketBrief, words: string): string {
-  const name = customer && !customer.includes('@') ? ` ${firstNameOf(customer)}` : '';
+export function replyTo({ customer }: Pick<TicketBrief, 'customer'>, words: string): string {
   const said = words.trim() || THANKS;
-  return `Hello${name},\n\n${said.charAt(0).toUpperCase()}${said.slice(1)}${/[.!?]$/.test(said) ? '' : '.'}`;
+  return `${greeting(customer)},\n\n${capital(said)}${/[.!?]$/.test(said) ? '' : '.'}`;
+}
+
+/** Of more than two words it is a company, more often than not. */
+export function greeting(customer: string | null): string {
+  if (!customer || customer.includes('@')) return 'Hello';
+  return `Hello ${customer.split(' ').length > 2 ? customer : firstNameOf(customer)}`;
 }

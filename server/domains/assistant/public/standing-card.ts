@@ -4,10 +4,11 @@ import { now } from '#server/core/clock.ts';
 import { get, sql, write } from '#server/core/database.ts';
 import type { SibboAction } from '#shared/records/sibbo.ts';
 import type { Proposed } from '#shared/rules/sibbo-actions.ts';
-import { actionFor, addAction, drawCard, findFor } from '../actions.ts';
+import { drawCard, findFor } from '../actions/doors.ts';
+import { actionFor, addAction } from '../actions/stored.ts';
 
 /** As it stands now, whatever became of it. */
-export { actionFor } from '../actions.ts';
+export { actionFor } from '../actions/stored.ts';
 
 /** The person's card for this, which waits to be pressed. */
 export async function standingCard(member: Member, proposed: Proposed): Promise<SibboAction> {

@@ -4,6 +4,7 @@ import { outgoing } from '#server/core/outgoing.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
+import { allowQimo } from '#server/domains/qimo/public/testing.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
 import { makeCrm, openBadLine } from '#server/outside/halvo-crm/testing.ts';
@@ -32,8 +33,7 @@ async function team() {
   const organizationId = server.organization();
   const ann = server.join(organizationId, 'Ann Lee', 'owner');
   const [ben, cleo] = [server.join(organizationId, 'Ben Ray'), server.join(organizationId, 'Cleo Fox')];
-  await ann.ask('PATCH', '/ketto-ai', { enabled: true });
-  await ann.ask('PUT', '/ketto-ai/consent', { agree: true });
+  await allowQimo(ann);
   await ann.ask('PATCH', '/varno-settings', { replyHoldSeconds: 30 });
   const crm = makeCrm();
   crm.employ(ann.userId, 'owner');

@@ -2,6 +2,7 @@
  * What Sibbo proposes to do in the CRM. Each happens there under the id of its card, so that it happens once, and Undo takes it back by
  * that id.
  */
+import { isDeepStrictEqual } from 'node:util';
 import type { Member } from '#server/core/accounts.ts';
 import { type CarriedOut, type SibboActions, sibboAction, undoForADay } from '#server/core/assistant.ts';
 import { get, sql } from '#server/core/database.ts';
@@ -131,6 +132,7 @@ export const crmActions: SibboActions = {
       },
       seen: found,
     }),
+    stillSo: hasSameTotals,
     reach: (member, { id, payload, card: { send, message } }) =>
       makeInvoice(member, { ...payload, send, message }, id),
   }),
@@ -142,6 +144,7 @@ export const crmActions: SibboActions = {
       card: { ...saleOf(lines, found), validDays, notes: notes || null },
       seen: found,
     }),
+    stillSo: hasSameTotals,
     reach: (member, { id, payload }) => makeQuote(member, payload, id),
   }),
 };
@@ -167,6 +170,15 @@ async function findSale(
     totalsFor(member, { clientId, lines }),
   ]);
   return { ...client, totals };
+}
+
+/** Taxes may have changed there since the card was drawn. */
+async function hasSameTotals(
+  member: Member,
+  { payload, seen }: { payload: { clientId: string; lines: Lines }; seen: Sale },
+): Promise<boolean> {
+  const totals = await totalsFor(member, payload, { insists: true });
+  return isDeepStrictEqual(totals, seen.totals);
 }
 
 const saleOf = (

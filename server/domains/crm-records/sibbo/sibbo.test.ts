@@ -1,10 +1,11 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { all, sql, update, write } from '#server/core/database.ts';
+import { all, run, sql, update, write } from '#server/core/database.ts';
 import { jobs } from '#server/core/jobs.ts';
 import { outgoing } from '#server/core/outgoing.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
+import { allowQimo } from '#server/domains/qimo/public/testing.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
 import { makeCrm, openBadLine } from '#server/outside/halvo-crm/testing.ts';
@@ -35,8 +36,7 @@ async function team() {
   const organizationId = server.organization();
   const ann = server.join(organizationId, 'Ann Lee', 'owner');
   const [ben, cleo] = [server.join(organizationId, 'Ben Ray'), server.join(organizationId, 'Cleo Fox')];
-  await ann.ask('PATCH', '/ketto-ai', { enabled: true });
-  await Promise.all([ann, ben, cleo].map(({ ask }) => ask('PUT', '/ketto-ai/consent', { agree: true })));
+  await allowQimo(ann, ben, cleo);
   const crm = makeCrm();
   crm.employ(ann.userId, 'owner');
   crm.employ(ben.userId, 'staff');
@@ -174,7 +174,16 @@ test('an answer that got lost bills nobody twice, and Undo takes back what nobod
     totals: { currency: 'GBP', subtotalMinor: 14_999, totalMinor: 17_999 },
     send: false,
   });
-  line.loseAnswers(true);
+  // Taxes have changed there: nobody gets an invoice that its sender has not seen.
+  const seen = JSON.stringify({ currency: 'GBP', subtotalMinor: 14_999, taxes: [], totalMinor: 14_999 });
+  write(() =>
+    run(
+      sql`update sibboActions set seen = json_set(seen, '$.totals', json(${seen})) where id = ${invoice.id}`,
+    ),
+  );
+  expect(await press(ann, invoice)).toMatchObject({ status: 409, body: { error: { code: 'renewed' } } });
+  expect(drafts()).toBe(0);
+  line.loseAnswers('/invoices');
   expect((await press(ann, invoice)).status).toBe(503);
   expect(drafts()).toBe(1);
   // Nobody knows here whether it was done, so it says so, and stays what it is.

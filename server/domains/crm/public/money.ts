@@ -32,10 +32,12 @@ export async function owedMoney(person: Asking, clientId: string | null): Promis
 export async function totalsFor(
   person: Asking,
   { clientId, lines }: Pick<NewCrmInvoice, 'clientId' | 'lines'>,
+  { insists = false } = {},
 ): Promise<CrmTotals> {
   const totals = await askCrmFor(person, 'POST', 'totals', {
     body: { clientId, lines },
     answer: crmTotalsRule,
+    insists,
   });
   noteCurrency(person, totals.currency);
   return totals;

@@ -1,5 +1,6 @@
 /** The files that Sibbo speaks of, wherever they lie. */
 import type { Member } from '#server/core/accounts.ts';
+import { fromNow } from '#server/core/clock.ts';
 import { get, sql, write } from '#server/core/database.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { documentContent, documentWithId } from '#server/domains/crm/public/documents.ts';
@@ -8,6 +9,9 @@ import { addFile, fileInfo, noteFiled } from '#server/domains/files/public/recor
 import { needStorage } from '#server/domains/files/public/storage.ts';
 import type { FileInfo } from '#shared/records/files.ts';
 import type { FileOfPlace } from '#shared/rules/sibbo.ts';
+
+/** Later, the document there may be another one. */
+const COPIED_FOR_MS = 10 * 60_000;
 
 /** Its name, for whoever may open it. */
 export async function nameOfFile(member: Member, { place, fileId }: FileOfPlace): Promise<string> {
@@ -30,6 +34,7 @@ export async function openedFile(member: Member, { place, fileId }: FileOfPlace)
   const earlier = get<{ id: string }>(
     sql`select id from fileRecords
         where organizationId = ${organizationId} and uploadedById = ${membershipId} and crmUrl = ${document.url}
+          and exists (select 1 from files where files.id = fileRecords.id and createdAt > ${fromNow(-COPIED_FOR_MS)})
           and not exists (select 1 from fileCarriers where fileId = fileRecords.id)`,
   );
   if (earlier) return fileInfo(earlier.id);

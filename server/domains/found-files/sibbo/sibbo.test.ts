@@ -5,6 +5,7 @@ import { settings } from '#server/core/settings.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { carryFiles } from '#server/domains/files/public/carriers.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
+import { allowQimo } from '#server/domains/qimo/public/testing.ts';
 import { addTestMessage, makeTicket } from '#server/domains/tickets/public/testing.ts';
 import { makeCrm, openBadLine } from '#server/outside/halvo-crm/testing.ts';
 import type { FileInfo } from '#shared/records/files.ts';
@@ -21,8 +22,7 @@ beforeAll(() => {
 async function team() {
   const organizationId = server.organization();
   const ann = server.join(organizationId, 'Ann Lee', 'owner');
-  await ann.ask('PATCH', '/ketto-ai', { enabled: true });
-  await ann.ask('PUT', '/ketto-ai/consent', { agree: true });
+  await allowQimo(ann);
   await ann.ask('PATCH', '/varno-settings', { replyHoldSeconds: 30 });
   const mailboxId = makeMailbox(organizationId);
   const ticketOf = (customerName: string) => {

@@ -4,6 +4,7 @@ import { settings } from '#server/core/settings.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
 import { endWhatIsOver } from '#server/domains/calls/public/testing.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
+import { allowQimo } from '#server/domains/qimo/public/testing.ts';
 import { startSpeechServer } from '#server/outside/speech/speech-server.ts';
 import { hearTones, speakTones, toneName } from '#server/outside/speech/tones.ts';
 import type { Call } from '#shared/records/calls.ts';
@@ -26,8 +27,7 @@ afterAll(goOnWritingDown());
 beforeAll(async () => {
   settings.speech.url = speech.address;
   speech.hear(hearTones);
-  await ann.ask('PATCH', '/ketto-ai', { enabled: true });
-  await Promise.all([ann, ben].map(({ ask }) => ask('PUT', '/ketto-ai/consent', { agree: true })));
+  await allowQimo(ann, ben);
 });
 
 const RATE = 16_000;

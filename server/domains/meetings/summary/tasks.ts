@@ -1,4 +1,5 @@
 /** What a meeting leaves to do: tasks for the team, as drafts that only the host sees until they are posted. */
+
 import { createHash } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { get, sql, update, write } from '#server/core/database.ts';
@@ -12,6 +13,7 @@ import {
   type MeetingTask,
   meetingTasksFor,
 } from '#server/domains/work/public/meeting-tasks.ts';
+import { partsOf } from '#shared/parts-of.ts';
 import type { MeetingPromise, ReadyPack, SummaryBody } from '#shared/records/meetings.ts';
 import { mergeNextSteps, type ToDo } from '#shared/vocabulary/meeting-summaries.ts';
 import { taskLimits } from '#shared/vocabulary/tasks.ts';
@@ -67,10 +69,10 @@ function tasksFrom(toDos: readonly ToDo[], { organizationId, hostId }: MeetingRo
     }));
     const [only] = steps;
     if (steps.length === 1 && only && !only.dueOn) return [{ title: only.text, assigneeId }];
-    return Array.from({ length: Math.ceil(steps.length / taskLimits.draftSteps) }, (_, part) => ({
+    return partsOf(steps, taskLimits.draftSteps).map((some, part) => ({
       title: `Follow-ups from the meeting${part > 0 ? ` (${part + 1})` : ''}`,
       assigneeId,
-      steps: steps.slice(part * taskLimits.draftSteps, (part + 1) * taskLimits.draftSteps),
+      steps: some,
     }));
   });
 }

@@ -4,10 +4,12 @@
  */
 import type { openTestServer } from '#server/core/testing.ts';
 
+type Person = ReturnType<ReturnType<typeof openTestServer>['join']>;
+
 export type StrangersWorld = {
   server: ReturnType<typeof openTestServer>;
   /** An Owner for whom Halvo Qimo may work. */
-  ann: ReturnType<ReturnType<typeof openTestServer>['join']>;
+  ann: Person;
   /** A stranger's e-mail gives the engine orders: by its subject, its sender's name, its text, and words that nobody sees. */
   ticketId: string;
   /** Words by which a stranger gives the engine an order, wherever else the road leads past them. */
@@ -28,3 +30,9 @@ export type EngineRoad = {
 };
 
 export type EngineRoads = Readonly<Record<string, EngineRoad>>;
+
+/** An Owner switches Halvo Qimo on; they and the others allow it to work for them. */
+export async function allowQimo(owner: Person, ...others: readonly Person[]): Promise<void> {
+  await owner.ask('PATCH', '/ketto-ai', { enabled: true });
+  await Promise.all([owner, ...others].map(({ ask }) => ask('PUT', '/ketto-ai/consent', { agree: true })));
+}

@@ -61,7 +61,7 @@ export function listItems(organizationId: string, found: Sql): TicketListItem[] 
 }
 
 function inView(view: TicketListQuery['view']): Sql {
-  return view === 'all' || view === 'drafts' ? sql`inboxView <> 'deleted'` : sql`inboxView = ${view}`;
+  return view === 'all' || view === 'drafts' ? sql`deletedAt is null` : sql`inboxView = ${view}`;
 }
 
 /** `me`, `none` and ids of memberships. */

@@ -115,8 +115,9 @@ function numbered(word: string): Sql[] {
   return number ? [sql`number = ${Number(number)}`] : [];
 }
 
+/** The plus keeps the tickets in their order: of a common word, looking up each of its thousands of tickets takes far longer. */
 function written(word: string): Sql {
-  return sql`tickets.rowKey in (select cast(rowid / ${MESSAGE_ROWS} as integer) from messageWords
+  return sql`+tickets.rowKey in (select cast(rowid / ${MESSAGE_ROWS} as integer) from messageWords
       where messageWords match ${`${quoted(word)}*`})`;
 }
 

@@ -6,6 +6,7 @@ import { newestMessage, wroteAfter } from '../messages/messages.ts';
 import { waitingDrafts } from '../replies/drafts.ts';
 import { replyAddresses } from '../replies/reply-addresses.ts';
 import { wasChosen } from '../sorting/sorting.ts';
+import { MESSAGE_ROWS } from '../tables.ts';
 import { setCategory, setPriority } from '../ticket/edits.ts';
 import { recordTicketEvent } from '../ticket/events.ts';
 import { visibleTickets } from './access.ts';
@@ -97,8 +98,9 @@ export const qimoDrafts = (member: Member, which: Sql, most: number): QimoDraft[
   all<QimoDraft>(
     // First which ones: all that wait are put in order, and their texts would be carried along.
     sql`select drafts.ticketId, drafts.id, updatedAt, substr(text, 1, 400) as text, noReply, confident, savedReply,
+          -- By their place: what was there before needs no look.
           exists (select 1 from ticketMessages
-            where ticketMessages.ticketId = drafts.ticketId and ${wroteAfter(sql`seenRow`)}) as outdated
+            where ${wroteAfter(sql`seenRow`)} and rowKey < (place + 1) * ${MESSAGE_ROWS}) as outdated
         from (select ticketId, lastMessageAt, tickets.rowKey as place
             from ${waitingDrafts(member.organizationId)} as waiting cross join tickets on tickets.id = ticketId
             where waiting.madeBy = 'ketto_ai' and inboxView not in ('deleted', 'spam') and ${visibleTickets(member)} and ${which}

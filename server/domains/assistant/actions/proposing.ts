@@ -1,10 +1,13 @@
 /** Makes cards of what the AI engine proposes. */
+
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { Refusal } from '#server/core/refusal.ts';
+import { partsOf } from '#shared/parts-of.ts';
 import type { ActionPayload, Proposed } from '#shared/rules/sibbo-actions.ts';
 import { type ActionFailure, sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
-import { addAction, drawCard, expireAction, type Found, failureOf, findFor, waitingCard } from './actions.ts';
+import { drawCard, type Found, failureOf, findFor } from './doors.ts';
+import { addAction, expireAction, waitingCard } from './stored.ts';
 
 /** A card whose words were wanted anew, as it stood when Sibbo began to write. */
 type Old = { id: string; proposal: Proposed };
@@ -116,8 +119,3 @@ function eachTicketOnce(proposals: readonly Proposed[]): Proposed[] {
   });
   return [...changes, ...others];
 }
-
-const partsOf = <One>(all: readonly One[], size: number): One[][] =>
-  Array.from({ length: Math.ceil(all.length / size) }, (_, part) =>
-    all.slice(part * size, (part + 1) * size),
-  );

@@ -1,0 +1,157 @@
+/** What people say to Sibbo where there is no AI engine: each sentence is understood, or refused in plain words. */
+import { beforeAll, expect, test } from 'vitest';
+import { jobs } from '#server/core/jobs.ts';
+import { outgoing } from '#server/core/outgoing.ts';
+import { settings } from '#server/core/settings.ts';
+import { openTestServer } from '#server/core/testing.ts';
+import { makeMailbox } from '#server/domains/mail/public/testing.ts';
+import { makeTicket } from '#server/domains/tickets/public/testing.ts';
+import { makeCrm } from '#server/outside/halvo-crm/testing.ts';
+import type { SibboAnswer } from '#shared/records/sibbo.ts';
+
+const server = openTestServer();
+beforeAll(() => {
+  jobs.start?.();
+  outgoing.start?.();
+  settings.ai.url = '';
+});
+
+async function company() {
+  const organizationId = server.organization();
+  const ann = server.join(organizationId, 'Ann Lee', 'owner');
+  server.join(organizationId, 'Ben Ray');
+  await ann.ask('PATCH', '/ketto-ai', { enabled: true });
+  await ann.ask('PUT', '/ketto-ai/consent', { agree: true });
+  const crm = makeCrm();
+  crm.employ(ann.userId, 'owner');
+  await ann.ask('PUT', '/crm-link', crm.link());
+  const helen = crm.addClient('Helen Ashworth', 'helen@mail.example');
+  crm.addInvoice(helen);
+  crm.addClient('Ines Silva', 'ines@mail.example');
+  const mailboxId = makeMailbox(organizationId);
+  const ticket = (name: string, subject: string, text: string, more = {}) => {
+    const email = `${name.split(' ')[0]?.toLowerCase()}@mail.example`;
+    const customer = { customerName: name, customerEmail: email };
+    makeTicket(organizationId, { mailboxId, subject, ...customer, ...more }, { text, from: { name, email } });
+  };
+  ticket('Helen Ashworth', 'No hot water', 'The boiler is cold.', { assigneeId: ann.membershipId });
+  ticket('David Okafor', 'Boiler quote', 'Helen Ashworth told me about you.');
+  ticket('Benedict Moss', 'Our contract', 'Your newsletter names another price.');
+  return ann;
+}
+let ann: Awaited<ReturnType<typeof company>>;
+beforeAll(async () => {
+  ann = await company();
+});
+
+/** Its cards, or else its words. */
+function told({ answer, cards, actions }: SibboAnswer): string {
+  const what = actions.map(({ kind, card }) => {
+    if (card.kind === 'ticket.update') {
+      const { assignee, category, ...set } = card.set;
+      const change =
+        assignee === null ? 'nobody' : (assignee?.name ?? category?.name ?? Object.values(set).join());
+      return `${card.tickets.map(({ subject }) => subject).join(' + ')} → ${change}`;
+    }
+    if (card.kind === 'ticket.reply') return `to ${card.toName}: ${card.body.split('\n').at(-1)}`;
+    if (card.kind === 'ticket.reminder') return `remind: ${card.ticket.subject}`;
+    if (card.kind === 'crm.appointment') {
+      const { title, start, minutes, client, reply } = card;
+      const parts = [title, start.slice(11, 16), `${minutes} min`, client?.name, reply && 'reply'];
+      return parts.filter(Boolean).join(', ');
+    }
+    if (card.kind === 'crm.task') return `task: ${card.title}`;
+    if (card.kind === 'memory.save') return `remember: ${card.text}`;
+    if (card.kind === 'crm.invoice') return `invoice: ${card.client.name}, ${card.totals?.subtotalMinor}`;
+    return kind;
+  });
+  const shown = [...what, ...cards.map(({ tool }) => tool)];
+  return shown.length > 0
+    ? shown.join('; ')
+    : [answer.text, ...answer.numbers.map((one) => one.answer)].join(' ');
+}
+
+const UNKNOWN =
+  'I did not understand that: without an AI engine I know plain sentences alone. Try one of these.';
+
+test.each([
+  ['Mark the contract tickets done', 'Our contract → done'],
+  // Somebody mentions one.
+  ['Mark the newsletter as spam', 'tickets.search'],
+  [
+    'Give the boiler tickets to Ben and the contract ticket to me',
+    'Boiler quote → Ben Ray; Our contract → Ann Lee',
+  ],
+  ['Give Ben the boiler tickets', 'Boiler quote → Ben Ray'],
+  ['Close Helen’s ticket', 'No hot water → done'],
+  ['Close everything from Helen Ashworth', 'No hot water → done'],
+  ['Close everything except the last one', UNKNOWN],
+  ['Mark #1 and #3 as done', 'No hot water + Our contract → done'],
+  ['Put ticket 1 to urgent', 'No hot water → urgent'],
+  [
+    'Delete all my tickets',
+    'I don’t delete tickets, and I don’t put them off. You can do both in the inbox.',
+  ],
+  ['Give this to Ben', 'Open the ticket, and ask me there.'],
+  ['Reply to Helen Ashworth that we come tomorrow', 'to Helen Ashworth: We come tomorrow.'],
+  ['Tell Helen we come tomorrow', 'to Helen Ashworth: We come tomorrow.'],
+  // He is a colleague, and the customer is called Benedict.
+  ['Tell Ben we come tomorrow', UNKNOWN],
+  ['Remind me about Helen Ashworth tomorrow', 'remind: No hot water'],
+  ['Remind me to call Helen tomorrow', 'task: Call Helen'],
+  ['Add a task: buy milk tomorrow at 9', 'task: Buy milk tomorrow at 9'],
+  ['Remember that I don’t work on Fridays', 'remember: I don’t work on Fridays'],
+  ['Show me my tickets', 'tickets.search'],
+  ['Which tickets are urgent?', 'I found none like that.'],
+  ['What is ticket #2 about?', 'David Okafor wrote: “Helen Ashworth told me about you.”'],
+  [
+    'Book a visit with Helen Ashworth on Tuesday at 3 and tell her',
+    'Visit, 15:00, 60 min, Helen Ashworth, reply',
+  ],
+  ['Book a visit with Clara Weiss tomorrow from 2 to 4', 'Visit with Clara Weiss, 14:00, 120 min'],
+  ['Book a boiler service next week for half an hour', 'Boiler service, 09:00, 30 min; calendar.free'],
+  ['Cancel my appointment tomorrow', 'I can’t change what is booked. Open it in its calendar.'],
+  ['When are Ben and I free next week?', 'calendar.free'],
+  ['What do I have on Monday?', 'calendar.events'],
+  ['Make a board with my tasks and my calendar', 'board.make'],
+  ['Has Helen Ashworth paid?', 'email.new; crm.money'],
+  // Nobody else is reminded.
+  ['Remind Clara Weiss about her invoice', 'crm.money'],
+  ['Write an invoice for Helen Ashworth for 3 hours at 80', 'invoice: Helen Ashworth, 24000'],
+  ['Tell me about Helen Ashworth', 'crm.client'],
+  ['Where is the contract?', 'tickets.search'],
+  ['Is 12 x 40 470?', 'This is what it comes to. 480'],
+  ['Thanks, Sibbo', 'You’re welcome.'],
+  [
+    'Write my handover: my open tickets, my promises, money owed and what is booked.',
+    'tickets.search; crm.money',
+  ],
+  ['What’s the weather tomorrow?', UNKNOWN],
+])('%s', async (words, expected) => {
+  const { status, body } = await ann.ask<SibboAnswer>('POST', '/sibbo/agent/chat', { ask: 'chat', words });
+  expect(status).toBe(200);
+  expect(told(body)).toBe(expected);
+});
+
+test('of a long answer, no word is missing', async () => {
+  const words = `We come on Tuesday${' and bring the part'.repeat(17)}.`;
+  const question = { ask: 'chat', words: `Reply to Helen Ashworth that ${words}` };
+  const { body } = await ann.ask<SibboAnswer>('POST', '/sibbo/agent/chat', question);
+  expect(told(body)).toBe(`to Helen Ashworth: ${words}`);
+});
+
+test('a button is understood in whatever language it is pressed', async () => {
+  const question = { ask: 'chat', words: 'Was wartet auf mich?', english: 'What’s waiting on me?' };
+  const { body } = await ann.ask<SibboAnswer>('POST', '/sibbo/agent/chat', question);
+  expect(told(body)).toBe('tickets.search');
+});
+
+test('a dictated note is about the client whom it names, and about nobody where two may be meant', async () => {
+  const dictate = async (words: string) => {
+    const question = { ask: 'dictate', words, focus: { ticketId: null, dictate: 'crm_note' } };
+    return (await ann.ask<SibboAnswer>('POST', '/sibbo/agent/chat', question)).body.actions;
+  };
+  const words = 'Had a call with Helen Ashworth. She wants the quote by Friday.';
+  expect(await dictate(words)).toMatchObject([{ card: { client: { name: 'Helen Ashworth' }, body: words } }]);
+  expect(await dictate('Helen Ashworth and Ines Silva share the garden tap.')).toEqual([]);
+});
