@@ -43,7 +43,17 @@ export default defineConfig({
   root: 'web',
   publicDir: '../app/www',
   cacheDir: '../.cache/vite',
-  plugins: [react(), firstScreens, compressed, pdfData, blurData, pushWorker, embedScript, phonePage(), besideServer],
+  plugins: [
+    react(),
+    firstScreens,
+    compressed,
+    pdfData,
+    blurData,
+    pushWorker,
+    embedScript,
+    phonePage(),
+    besideServer,
+  ],
   build: {
     outDir: '../dist/www',
     emptyOutDir: true,

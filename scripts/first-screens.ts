@@ -14,7 +14,11 @@ export const firstScreens: Plugin = {
       const files = filesOf(bundle).filter((name) => !html.includes(name));
       return files.map((name) => ({
         tag: 'link',
-        attrs: { rel: name.endsWith('.css') ? 'stylesheet' : 'modulepreload', crossorigin: true, href: `/${name}` },
+        attrs: {
+          rel: name.endsWith('.css') ? 'stylesheet' : 'modulepreload',
+          crossorigin: true,
+          href: `/${name}`,
+        },
         injectTo: 'head' as const,
       }));
     },
