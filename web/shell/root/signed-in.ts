@@ -54,7 +54,11 @@ export function useSignedIn(): { signedIn: SignedIn; refresh: () => Promise<void
     // Of answers that cross, the newest counts.
     if (turn !== newest.current) return;
     if (next.state === 'in') {
-      if (lastMe.current && !sameDesk(lastMe.current, next.me)) appQueryCache.clear();
+      if (lastMe.current && !sameDesk(lastMe.current, next.me)) {
+        appQueryCache.clear();
+        // Another tab has changed the organization: meanwhile this one kept its conversations as those of the one before.
+        wipeHomeCache();
+      }
       lastMe.current = next.me;
       claimDevice(next.me.user.id);
     } else forgetDesk();
