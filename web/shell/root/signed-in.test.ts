@@ -66,6 +66,19 @@ test('who was asked for ahead is there with the first drawing, on a device that 
   expect(result.current.signedIn.state).toBe('out');
 });
 
+test('an answer that comes after the first drawing counts once', async () => {
+  const late = Promise.withResolvers<Answer>();
+  me = late.promise;
+  const asked = askWhoIsThere();
+  const { result } = renderHook(useSignedIn);
+  late.resolve({ status: 401 });
+  await act(() => asked);
+  expect(result.current.signedIn.state).toBe('out');
+  me = { body: meOf('ann') };
+  await act(() => result.current.refresh());
+  expect(result.current.signedIn.state).toBe('in');
+});
+
 test('an answer that fails ahead of the first drawing is told, and the next try asks anew', async () => {
   me = { status: 500 };
   await askWhoIsThere();

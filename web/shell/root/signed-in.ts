@@ -26,12 +26,12 @@ let first: { asked: Promise<Answer>; answer?: Answer } | undefined;
  * without a placeholder before it.
  */
 export async function askWhoIsThere(): Promise<void> {
-  const question = { asked: load() };
+  const question: typeof first = { asked: load() };
   first = question;
   try {
     const answer = await question.asked;
     if (answer.state === 'in') claimDevice(answer.me.user.id);
-    first = { ...question, answer };
+    question.answer = answer;
   } catch {
     // `useSignedIn` tells of it.
   }
