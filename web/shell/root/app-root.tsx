@@ -39,8 +39,6 @@ const DownloadPage = onDemand(async () => (await import('../download/download-pa
 export function AppRoot() {
   return (
     <>
-      {/* Also for colleagues who follow a presentation: a notification that they press leads to its place. */}
-      <NavigateRequestListener />
       <Routes>
         {pagesAlone.map(({ path, Page }) => (
           <Route key={path} path={path} element={<Page me={null} refresh={async () => {}} />} />
@@ -48,6 +46,11 @@ export function AppRoot() {
         <Route path="/download" element={<DownloadPage />} />
         <Route path="*" element={<AppWithPerson />} />
       </Routes>
+      {/*
+        Also for colleagues who follow a presentation: a notification that they press leads to its place. Behind the screens,
+        since what was asked for before they were there counts more than where their own address leads.
+      */}
+      <NavigateRequestListener />
     </>
   );
 }
