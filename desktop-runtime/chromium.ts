@@ -34,6 +34,8 @@ type Message = {
   error?: { message: string };
 };
 
+const LONGEST_END_MS = 10_000;
+
 const PROGRAMS = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'chrome'];
 
 /** The browser that CHROMIUM names, or the first one on the search path. */
@@ -86,8 +88,11 @@ export function startChromium(profile: string, switches: string[], beginning: st
     },
     exited,
     end: async () => {
-      await send('', 'Browser.close').catch(() => {});
+      send('', 'Browser.close').catch(() => {});
+      // One that hangs would keep the app, of which nothing is to be seen any more, for ever.
+      const patience = setTimeout(() => child.kill('SIGKILL'), LONGEST_END_MS);
       await exited;
+      clearTimeout(patience);
     },
     kill: () => child.kill(),
   };

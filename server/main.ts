@@ -7,6 +7,7 @@ import { closeDatabase } from './core/database.ts';
 import { onceThereIsRoom } from './core/no-room.ts';
 import { createApp } from './core/requests/app.ts';
 import { ownCertificate } from './core/requests/certificate.ts';
+import { readyKeys } from './core/secrets.ts';
 import { settings } from './core/settings.ts';
 import { domains } from './domains/index.ts';
 import { openData } from './open-data.ts';
@@ -16,6 +17,7 @@ if (!(settings.port >= 0 && settings.port < 65_536)) fail('VARNO_PORT has to be 
 await onceThereIsRoom(async () => {
   claimFolder(settings.data);
   await openData();
+  await readyKeys();
 }).catch(failWith);
 
 const app = createApp(domains, 'dist/www');

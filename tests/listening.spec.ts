@@ -164,12 +164,6 @@ test('for a device that cannot listen the server does', async ({ team, server, b
   await expect(ben.getByText(LISTENS, { exact: true })).toBeVisible({ timeout: 40_000 });
   await talk(ben, 5, 2);
   await talk(ann, 20, 1);
-  await press(ann, 'Sibbo · notes');
-  await press(ann, 'Pause Sibbo');
-  await expect(ben.getByText(NOTHING_HEARD)).toBeVisible();
-  await press(ann, 'Remove Sibbo');
-  await ann.getByRole('button', { name: 'Remove', exact: true }).click();
-  await expect(ben.getByText(NOTHING_HEARD)).toBeHidden();
   const heard = async () => {
     const { meetings } = (await (await ann.request.get('/api/v1/sibbo/meetings')).json()) as {
       meetings: MeetingListRow[];
@@ -178,9 +172,23 @@ test('for a device that cannot listen the server does', async ({ team, server, b
     const { lines } = (await (await ann.request.get(path)).json()) as TranscriptView;
     return lines.map(({ who, text }) => [who.name, text]);
   };
-  await expect.poll(heard).toEqual([
+  const said = [
     ['Ben Ray', toneName(5)],
     ['Ben Ray', toneName(6)],
     ['Ann Lee', toneName(20)],
-  ]);
+  ];
+  await expect.poll(heard, { timeout: 30_000 }).toEqual(said);
+  // The server stops, and with it whoever listened. Everybody reads so until it listens again by itself.
+  await own.kill();
+  await own.start();
+  await expect(ben.getByText(NOTHING_HEARD)).toBeVisible({ timeout: 40_000 });
+  await expect(ben.getByText(NOTHING_HEARD)).toBeHidden({ timeout: 60_000 });
+  await talk(ben, 7, 1);
+  await press(ann, 'Sibbo · notes');
+  await press(ann, 'Pause Sibbo');
+  await expect(ben.getByText(NOTHING_HEARD)).toBeVisible();
+  await press(ann, 'Remove Sibbo');
+  await ann.getByRole('button', { name: 'Remove', exact: true }).click();
+  await expect(ben.getByText(NOTHING_HEARD)).toBeHidden();
+  await expect.poll(heard).toEqual([...said, ['Ben Ray', toneName(7)]]);
 });

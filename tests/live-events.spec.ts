@@ -58,8 +58,16 @@ test('what happens between a page’s first answers and its stream is not lost',
     await say(milk, 'Milk is out');
     await route.continue();
   });
+  // On a bad line, who is there is known long after the conversation.
+  const read = ann.page.waitForResponse('**/messages?*');
+  await ann.page.route('**/api/v1/me', async (route) => {
+    await read;
+    await say(tea, 'Sugar is gone');
+    await route.continue();
+  });
   await ann.page.goto(`/app/chat/${tea}`);
   await expect(ann.page.getByText('Tea is ready')).toBeVisible();
+  await expect(ann.page.getByText('Sugar is gone')).toBeVisible();
   await expect(ann.page.getByRole('link', { name: 'milk 1 unread' })).toBeVisible();
 });
 

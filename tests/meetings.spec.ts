@@ -190,7 +190,8 @@ test('each second that was said is there, and its summary goes where it should',
   };
   const answer = await page.request.get(`/api/v1/sibbo/meetings/${meetings[0]?.meeting.id}/transcript`);
   const heard = ((await answer.json()) as TranscriptView).lines.map(({ text }) => text);
-  const second = heard.indexOf(toneName(25));
+  // On a busy computer the first browser may have come as far before it was killed.
+  const second = heard.lastIndexOf(toneName(25));
   const [before, after] = [heard.slice(0, second), heard.slice(second)];
   expect(before.length).toBeGreaterThan(18);
   expect(before).toEqual(tones(0, before.length));

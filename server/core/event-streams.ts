@@ -14,7 +14,7 @@ export type EventStream = {
 type Open = EventStream & { sessionId: string | null; wasBehind: boolean };
 
 const KEEP_ALIVE_MS = 20_000;
-const BEAT = 'event: beat\ndata: \n\n';
+export const BEAT = 'event: beat\ndata: \n\n';
 export const RESET_EVENT = 'event: reset\ndata: \n\n';
 
 const encoder = new TextEncoder();

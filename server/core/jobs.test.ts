@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
 import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { fromNow, moveClock, now } from './clock.ts';
-import { all, closeDatabase, openDatabase, whenWritten, write } from './database.ts';
+import { all, run as change, closeDatabase, openDatabase, sql, whenWritten, write } from './database.ts';
 import { dueJob, jobs, schedule, scheduleIn } from './jobs.ts';
 
 const data = mkdtempSync(join(tmpdir(), 'varno-jobs-'));
@@ -77,6 +77,24 @@ test('a full disk ends nothing: what is due is done once there is room', async (
   told.mockRestore();
 });
 
+test('a wait that is over while the disk is full is not forgotten', async () => {
+  const told = vi.spyOn(console, 'error').mockImplementation(() => {});
+  done.length = 0;
+  let isFull = true;
+  const store = dueJob('store', () => {
+    if (isFull) throw Object.assign(new Error('database or disk is full'), { errcode: 13 });
+    whenWritten(() => done.push('stored'));
+  });
+  await run(async () => {
+    write(() => scheduleIn(store, 1, {}));
+    await expect.poll(() => told.mock.calls.length).toBe(1);
+    isFull = false;
+    moveClock(5000);
+    await expect.poll(() => done).toEqual(['stored']);
+  });
+  told.mockRestore();
+});
+
 test('a job that fails is tried again later, and holds up no other', async () => {
   const told = vi.spyOn(console, 'error').mockImplementation(() => {});
   done.length = 0;
@@ -89,5 +107,16 @@ test('a job that fails is tried again later, and holds up no other', async () =>
     await expect.poll(() => done).toEqual(['hard', 'easy']);
     moveClock(60_000);
     await expect.poll(() => done).toEqual(['hard', 'easy', 'hard']);
+  });
+});
+
+test('however many jobs wait, the next one comes', async () => {
+  done.length = 0;
+  const many = sql`with recursive many (n) as (select 1 union all select n + 1 from many where n < 130000)
+      insert into jobs (job, at, wait, data) select 'note', ${fromNow(HOUR_MS)}, ${HOUR_MS}, '{}' from many`;
+  await run(() => void write(() => change(many)));
+  await run(async () => {
+    write(() => scheduleIn(note, 1, { text: 'soon' }));
+    await expect.poll(() => done).toEqual(['soon']);
   });
 });

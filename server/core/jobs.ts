@@ -11,12 +11,12 @@
  */
 import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { fromNow, now, nowInMs, steadyInMs, whenClockMoves } from './clock.ts';
-import { all, anyOf, get, insert, run, sql, whenWritten, write } from './database.ts';
+import { all, get, insert, run, sql, whenWritten, write } from './database.ts';
 import type { Domain } from './domain.ts';
 import { isNoRoom } from './no-room.ts';
 
 type Job<Data> = { name: string; work: (data: Data) => void };
-type Row = { id: number; job: string; at: string; data: string; failures: number };
+type Row = { id: number; job: string; at: string; data: string; failures: number; wait: number | null };
 
 /** Timers stand still while the computer sleeps, so none is trusted for longer. */
 const LONGEST_TIMER_MS = 60_000;
@@ -28,9 +28,14 @@ const REST_MS = 5000;
 // oxlint-disable-next-line typescript/no-explicit-any -- each job reads the data that was scheduled for it
 const known = new Map<string, Job<any>>();
 let timer: NodeJS.Timeout | undefined;
+/** By the steady clock. */
+let wakesAt = Infinity;
 let isRunning = false;
 let nextAt: number | undefined;
-/** By the steady clock: when the wait of each job is over that waits for so long and not for a time. */
+/**
+ * By the steady clock: when the wait of each job is over that waits for so long and not for a time. Thousands can wait at once, so
+ * nothing reads them all again for each that comes or is done.
+ */
 const waitEnds = new Map<number, number>();
 let restsUntil = 0;
 
@@ -53,6 +58,7 @@ export const jobs: Domain = {
   },
   start: () => {
     isRunning = true;
+    readWaits();
     lookAhead();
     const forget = whenClockMoves(setTimer);
     return () => {
@@ -80,7 +86,14 @@ export function schedule<Data>({ name }: Job<Data>, at: string, data: Data): voi
 /** Part of a write. */
 export function scheduleIn<Data>({ name }: Job<Data>, ms: number, data: Data): void {
   insert('jobs', { job: name, at: fromNow(ms), wait: Math.ceil(ms), data: JSON.stringify(data) });
-  whenWritten(lookAhead);
+  const added = get<{ id: number }>(sql`select last_insert_rowid() as id`);
+  if (added) whenWritten(() => waitFor(added.id, ms));
+}
+
+function waitFor(id: number, ms: number): void {
+  const end = steadyInMs() + ms;
+  waitEnds.set(id, end);
+  if (end < wakesAt) setTimer();
 }
 
 /**
@@ -98,37 +111,44 @@ export function repeatingJob(name: string, next: number | (() => string), work: 
   };
 }
 
-function lookAhead(): void {
-  const next = get<{ at: string }>(sql`select at from jobs where wait is null order by at limit 1`);
-  nextAt = next && Date.parse(next.at);
+function readWaits(): void {
+  waitEnds.clear();
   const waiting = all<{ id: number; at: string; wait: number }>(
     sql`select id, at, wait from jobs where wait is not null`,
   );
   for (const { id, at, wait } of waiting) {
     // The clock may have been set back while the server was stopped.
     const left = Math.min(Math.max(0, Date.parse(at) - nowInMs()), wait);
-    if (!waitEnds.has(id)) waitEnds.set(id, steadyInMs() + left);
+    waitEnds.set(id, steadyInMs() + left);
   }
+}
+
+function lookAhead(): void {
+  const next = get<{ at: string }>(sql`select at from jobs where wait is null order by at limit 1`);
+  nextAt = next && Date.parse(next.at);
   setTimer();
+}
+
+/** Whose wait ends first. */
+function firstWait(): { id: number; end: number } | undefined {
+  let first: { id: number; end: number } | undefined;
+  for (const [id, end] of waitEnds) if (!first || end < first.end) first = { id, end };
+  return first;
 }
 
 function setTimer(): void {
   clearTimeout(timer);
+  wakesAt = Infinity;
   if (!isRunning || (nextAt === undefined && waitEnds.size === 0)) return;
-  const untilNext = Math.min(
-    (nextAt ?? Infinity) - nowInMs(),
-    ...waitEnds.values().map((end) => end - steadyInMs()),
-  );
+  const untilNext = Math.min((nextAt ?? Infinity) - nowInMs(), (firstWait()?.end ?? Infinity) - steadyInMs());
   const wait = Math.max(0, untilNext, restsUntil - steadyInMs());
+  wakesAt = steadyInMs() + wait;
   timer = setTimeout(wait > LONGEST_TIMER_MS ? setTimer : runNext, Math.min(wait, LONGEST_TIMER_MS));
 }
 
 /** One job at a time, so that requests get their turn in between. */
 function runNext(): void {
-  const over = [...waitEnds].filter(([, end]) => end <= steadyInMs()).map(([id]) => id);
-  const due = get<Row>(
-    sql`select * from jobs where (wait is null and at <= ${now()}) or id in ${anyOf(over)} order by at, id limit 1`,
-  );
+  const due = nextDue();
   if (due) {
     // Its number may be given again.
     waitEnds.delete(due.id);
@@ -141,6 +161,7 @@ function runNext(): void {
       });
     } catch (error) {
       console.error(`The job ${due.job} failed and will be tried again.`, error);
+      if (due.wait !== null) waitEnds.set(due.id, steadyInMs());
       if (isNoRoom(error)) restsUntil = steadyInMs() + REST_MS;
       else postpone(due);
     }
@@ -148,14 +169,32 @@ function runNext(): void {
   lookAhead();
 }
 
+function nextDue(): Row | undefined {
+  const timed = get<Row>(
+    sql`select * from jobs where wait is null and at <= ${now()} order by at, id limit 1`,
+  );
+  const waited = nextWaited();
+  return timed && waited ? (waited.at < timed.at ? waited : timed) : (timed ?? waited);
+}
+
+function nextWaited(): Row | undefined {
+  for (let first = firstWait(); first && first.end <= steadyInMs(); first = firstWait()) {
+    const row = get<Row>(sql`select * from jobs where id = ${first.id} and wait is not null`);
+    if (row) return row;
+    waitEnds.delete(first.id);
+  }
+  return undefined;
+}
+
 function postpone({ id, failures }: Row): void {
   const wait = Math.min(FIRST_RETRY_MS * 2 ** failures, LAST_RETRY_MS);
   try {
-    write(() =>
+    write(() => {
       run(
         sql`update jobs set at = ${fromNow(wait)}, wait = ${wait}, failures = failures + 1 where id = ${id}`,
-      ),
-    );
+      );
+      whenWritten(() => waitFor(id, wait));
+    });
   } catch (error) {
     console.error(error);
     restsUntil = steadyInMs() + REST_MS;

@@ -8,7 +8,7 @@ import type { LiveEvent } from '#shared/records/live-events.ts';
 import type { Member } from './accounts.ts';
 import { nowInMs } from './clock.ts';
 import { whenWritten } from './database.ts';
-import { type EventStream, eventStream, RESET_EVENT } from './event-streams.ts';
+import { BEAT, type EventStream, eventStream, RESET_EVENT } from './event-streams.ts';
 
 /**
  * Whose pages hear an event. The whole organization means its members, not its guests. A person hears it whichever of their
@@ -91,6 +91,8 @@ export function openStream(
     for (const text of missedSince(lastEventId, listener)) stream.send(text);
     // Pages learn only from an event how far they are.
     stream.send(`${idLine(listener, lastNumber)}event: place\ndata: \n\n`);
+    // From now on they miss it when it stays away.
+    stream.send(BEAT);
     const page = { listener, stream };
     pages.add(page);
     const hasEnded = whileOpen();
@@ -118,6 +120,9 @@ function missedSince(lastEventId: string | null, listener: Listener): string[] {
   const isOld = (missed[0]?.at ?? Number.POSITIVE_INFINITY) < nowInMs() - REMEMBERED_MS;
   return isOld ? [RESET_EVENT] : missed.map(({ number, text }) => idLine(listener, number) + text);
 }
+
+/** How far the events are: what is read from here on holds all that they told. */
+export const liveNow = (): string => `${run}.${lastNumber}`;
 
 /**
  * How far the events are for this person. It also names the run of this server, since numbers begin anew with each, and

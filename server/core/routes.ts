@@ -15,7 +15,7 @@ import type { Permission } from '#shared/vocabulary/membership.ts';
 import { inEnglish } from '#shared/words.ts';
 import { type Account, accountOfToken, type Member, memberOf } from './accounts.ts';
 import { API_KEY_PREFIX, holderOfKey } from './api-keys.ts';
-import { namingChange } from './live-events.ts';
+import { liveNow, namingChange } from './live-events.ts';
 import { isNoRoom } from './no-room.ts';
 import { forbidden, Refusal } from './refusal.ts';
 import { readJson } from './requests/bodies.ts';
@@ -219,6 +219,7 @@ function apiRoute<Who, Handed>(
       if (!holder && method !== 'GET') refuseOtherSites(request);
       const who = admit(holder ?? signedIn(request, side));
       const body = rules.body && (await readJson(request, rules.maxBytes));
+      const place = liveNow();
       // Nothing is awaited from here to the handler, so what a person may reach now they may still reach there.
       const found = Object.entries(values).map(([name, value]) => [
         name,
@@ -228,7 +229,7 @@ function apiRoute<Who, Handed>(
         ...Object.fromEntries(found),
         ...inputOf(request, rules, body),
       } as Handed);
-      return method === 'GET' ? unlessKnown(request, answer, apartFrom) : answer;
+      return method === 'GET' ? unlessKnown(request, answer, place, apartFrom) : answer;
     });
   const named = (request: Request, values: Record<string, string>) =>
     namingChange(request.headers.get('x-varno-change'), () => answer(request, values));
@@ -236,17 +237,17 @@ function apiRoute<Who, Handed>(
 }
 
 /** Pages read most things again and again. An answer that they have already is not sent another time. */
-function unlessKnown(request: Request, answer: unknown, apartFrom?: string): unknown {
+function unlessKnown(request: Request, answer: unknown, place: string, apartFrom?: string): unknown {
   if (answer === undefined || answer instanceof Response) return answer;
   const text = JSON.stringify(answer);
   // Left out of the text as it is: writing or joining a long one anew takes longer than all else here.
   const apart = apartFrom ? memberText(answer as Record<string, unknown>, apartFrom) : '';
-  const place = text.indexOf(apart);
+  const start = text.indexOf(apart);
   const told = createHash('sha1')
-    .update(text.slice(0, place))
-    .update(text.slice(place + apart.length));
+    .update(text.slice(0, start))
+    .update(text.slice(start + apart.length));
   const etag = `"${told.digest('base64url')}"`;
-  const headers = { etag, 'cache-control': 'no-store' };
+  const headers = { etag, 'cache-control': 'no-store', 'x-varno-place': place };
   // What went out compressed is marked as weak.
   const isKnown = request.headers.get('if-none-match')?.replace(/^W\//, '') === etag;
   return isKnown ? new Response(null, { status: 304, headers }) : jsonAnswer(text, headers);

@@ -3,9 +3,10 @@
  * key from the settings. A server that was given none makes one of its own in its data folder; what that has sealed
  * stays readable when another is set later.
  */
-import { createCipheriv, createDecipheriv, createHmac, randomBytes, scryptSync } from 'node:crypto';
+import { createCipheriv, createDecipheriv, createHmac, randomBytes, scrypt, scryptSync } from 'node:crypto';
 import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { promisify } from 'node:util';
 import { settings } from './settings.ts';
 
 const CIPHER = 'aes-256-gcm';
@@ -64,9 +65,22 @@ function ownKey(): string {
 
 const derived = new Map<string, Buffer>();
 
+const SALT = 'halvo-varno';
+const KEY_BYTES = 32;
+
 /** People may give any text as the key; making one of the right length from it takes a moment. */
 function keyFrom(secretKey: string): Buffer {
-  const key = derived.get(secretKey) ?? scryptSync(secretKey, 'halvo-varno', 32);
+  const key = derived.get(secretKey) ?? scryptSync(secretKey, SALT, KEY_BYTES);
   derived.set(secretKey, key);
   return key;
+}
+
+/** Takes that moment while the server starts. Otherwise everybody would wait when the first secret is needed. */
+export async function readyKeys(): Promise<void> {
+  const keys = [settings.secretKey || ownKey(), ...(existsSync(ownKeyFile()) ? [ownKey()] : [])];
+  await Promise.all(
+    [...new Set(keys)].map(async (key) =>
+      derived.set(key, (await promisify(scrypt)(key, SALT, KEY_BYTES)) as Buffer),
+    ),
+  );
 }

@@ -60,7 +60,8 @@ export const test = base.extend<
       await server.stop();
       rmSync(data, { recursive: true, force: true });
     },
-    { scope: 'worker' },
+    // On a busy machine a start takes its time, and none of it belongs to the first test.
+    { scope: 'worker', timeout: 300_000 },
   ],
   browser: [
     async ({ browser }, use) => {

@@ -110,12 +110,34 @@ async function read(path: string, patience: number): Promise<unknown> {
   const earlier = latest.get(path);
   const headers: Record<string, string> = earlier ? { 'If-None-Match': earlier.etag } : {};
   const readAnswer = async (response: Response) => {
+    notePlace(response.headers.get('x-varno-place'));
     if (response.status === 304 && earlier) return earlier.answer;
     const answer = await answerOf(response);
     remember(path, response.headers.get('etag'), answer);
     return answer;
   };
   return await send(path, { method: 'GET', headers }, readAnswer, patience);
+}
+
+/**
+ * How far the live events were when the server began with the oldest of the page's answers: `run.number`. Some are asked for
+ * before it is known who is there, and on a bad line they overtake each other.
+ */
+let oldestPlace: string | null = null;
+let isTaken = false;
+
+function notePlace(place: string | null): void {
+  if (!place || isTaken) return;
+  const [run, number] = place.split('.');
+  const [oldestRun, oldest] = (oldestPlace ?? place).split('.');
+  if (!oldestPlace || (run === oldestRun && Number(number) < Number(oldest))) oldestPlace = place;
+}
+
+/** For the page's first stream, which begins there. It is given once. */
+export function takeOldestPlace(): string | null {
+  const place = isTaken ? null : oldestPlace;
+  isTaken = true;
+  return place;
 }
 
 /** Only what can be read is an answer: it may be torn off, or the page of a proxy between here and the server. */

@@ -13,4 +13,8 @@ export const PHONE_PAGE = '/app/auth';
 const DAY_SECONDS = 24 * 60 * 60;
 
 /** They bring a token along and never a cookie. What they may do they are told once a day. */
-export const letPhonesRead = cors({ origin: ORIGINS, exposeHeaders: ['etag'], maxAge: DAY_SECONDS });
+export const letPhonesRead = cors({
+  origin: ORIGINS,
+  exposeHeaders: ['etag', 'x-varno-place'],
+  maxAge: DAY_SECONDS,
+});

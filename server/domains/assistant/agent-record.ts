@@ -8,8 +8,7 @@ import { placedMessages, unreadDirect } from '#server/domains/chat/public/messag
 import { currencyOf } from '#server/domains/crm/public/money.ts';
 import { firstNameOf } from '#server/domains/people/public/members.ts';
 import { startOfToday, timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
-import { newTicketCount } from '#server/domains/tickets/public/for-today.ts';
-import { ticketsWaitingFor } from '#server/domains/tickets/public/ticket-lines.ts';
+import { answerableCount } from '#server/domains/tickets/public/for-today.ts';
 import type { CrmRights } from '#shared/rules/crm-work.ts';
 import type { SibboChatRequest } from '#shared/rules/sibbo.ts';
 import type { Proposed } from '#shared/rules/sibbo-actions.ts';
@@ -141,7 +140,7 @@ function dayCounts(member: Member): AgentEngineInput['day'] {
             where membershipId = ${membershipId} and kind = 'mention' and at >= ${today}) as mentions`,
   );
   return {
-    ticketsOpen: ticketsWaitingFor(member).length + newTicketCount(member),
+    ticketsOpen: answerableCount(member),
     ticketsAnsweredToday: counts?.answered ?? 0,
     callsToday: counts?.calls ?? 0,
     unreadChats: unreadDirect(member).length,

@@ -43,7 +43,7 @@ function ticketsFor(member: Member): DayItem[] {
   if (!member.permissions.includes('ticket.work')) return [];
   const { organizationId } = member;
   const tomorrow = startOfDay(daysAfter(todayOf(organizationId), 1), timezoneOf(organizationId));
-  const waiting = ticketsWaitingFor(member).slice(0, MOST.reply);
+  const waiting = ticketsWaitingFor(member, MOST.reply);
   const reminded = remindedTickets(member, new Date(tomorrow - 1).toISOString(), MOST.reply + MOST.reminder)
     .filter(({ id }) => !waiting.some((ticket) => ticket.id === id))
     .slice(0, MOST.reminder);

@@ -13,9 +13,12 @@ const MOST = 200;
 
 export function sprintFor(member: Member): InboxSprint {
   if (!member.permissions.includes('ticket.work')) return { tickets: [] };
+  // No further than that: of thousands, each would be looked up.
   const waiting = ticketsWaitingFor(member)
+    .values()
     .filter(({ id }) => !answerWaits(id))
-    .slice(0, MOST);
+    .take(MOST)
+    .toArray();
   const about = aboutTickets(waiting.map(({ id }) => id));
   return {
     tickets: waiting.map(({ id, customer }) => ({

@@ -70,4 +70,7 @@ export const assistantTables = {
     membershipId text primary key references memberships on delete cascade,
     hourlyRateMinor integer not null
   ) strict, without rowid;`,
+  // They are forgotten each night.
+  'old proposals are found at once': `
+  create index sibboActionsByAge on sibboActions (createdAt);`,
 };

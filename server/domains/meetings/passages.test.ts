@@ -27,11 +27,30 @@ vi.mock('#server/domains/voice/public/sound.ts', async (original) => ({
 
 const server = openTestServer();
 const ann = server.join(server.organization(), 'Ann Lee', 'owner');
-afterAll(goOnWritingDown());
+let stop = goOnWritingDown();
+afterAll(() => stop());
 
 const SECONDS = 18;
 const meeting = speakTones(SECONDS, RATE);
-const all18 = Array.from({ length: SECONDS }, (_, tone) => toneName(tone)).join(' ');
+const tones = (seconds: number) => Array.from({ length: seconds }, (_, tone) => toneName(tone)).join(' ');
+
+type Piece = { place: number; from: number; border?: number; to: number };
+
+/** A piece of a meeting that ended at that moment. What comes before its border is in the one before, too. */
+function send(id: string, { place, from, border = from, to }: Piece, over: number, sound = meeting) {
+  const samples = sound.slice(Math.round(from * RATE), Math.round(to * RATE));
+  const secondsAgo = (nowInMs() - over) / 1000 + sound.length / RATE - to;
+  const told = { type: 'audio/wav', isGoingOn: false, device: 'her laptop', secondsAgo };
+  const request = new Request('http://here/', { method: 'POST', body: pcmToWav(samples, RATE) });
+  return keepPiece(rowOf(id), { seq: 3 + place, seconds: to - border, ...told }, request);
+}
+
+function heardIn(id: string): string {
+  const lines = all<{ text: string }>(
+    sql`select text from meetingLines where meetingId = ${id} order by at, seq`,
+  );
+  return lines.map(({ text }) => text).join(' ');
+}
 
 type Way = {
   /** In which their pieces come. */
@@ -61,11 +80,7 @@ async function heardAfter({ order, overlap, lateAfter, endsAfter }: Way, torn: n
   for (const place of order) {
     const [border = 0, to = 0] = borders.slice(place);
     const from = Math.max(0, border - overlap);
-    const samples = meeting.slice(Math.round(from * RATE), Math.round(to * RATE));
-    const told = { type: 'audio/wav', isGoingOn: false, device: 'her laptop' };
-    const secondsAgo = (nowInMs() - over) / 1000 + SECONDS - to;
-    const request = new Request('http://here/', { method: 'POST', body: pcmToWav(samples, RATE) });
-    await keepPiece(rowOf(id), { seq: 3 + place, seconds: to - border, secondsAgo, ...told }, request);
+    await send(id, { place, from, border, to }, over);
     await allWrittenDown();
     if (lateAfter.includes(place)) passTime(20_000);
     if (endsAfter === place)
@@ -76,18 +91,37 @@ async function heardAfter({ order, overlap, lateAfter, endsAfter }: Way, torn: n
   passTime(20_000);
   writeDownSoon(id);
   await allWrittenDown();
-  const lines = all<{ text: string }>(
-    sql`select text from meetingLines where meetingId = ${id} order by at, seq`,
-  );
-  return lines.map(({ text }) => text).join(' ');
+  return heardIn(id);
 }
 
 test.each(WAYS)(
   'a word that is torn where two pieces meet is there once: %o',
   async (way) => {
     for (const torn of [0.2, 0.4, 0.6]) {
-      expect(await heardAfter(way, torn), `torn at ${torn}`).toBe(all18);
+      expect(await heardAfter(way, torn), `torn at ${torn}`).toBe(tones(SECONDS));
     }
   },
   60_000,
 );
+
+test('what waited for a long time is written down in turn, and no word is torn', async () => {
+  const [pieces, each] = [18, 5.4];
+  const long = speakTones(Math.floor(pieces * each), RATE);
+  stop();
+  const id = makeMeeting(ann);
+  passTime(200_000);
+  const over = nowInMs();
+  for (let place = 0; place < pieces; place++)
+    await send(
+      id,
+      { place, from: place * each, to: Math.min((place + 1) * each, long.length / RATE) },
+      over,
+      long,
+    );
+  stop = goOnWritingDown();
+  await allWrittenDown();
+  passTime(20_000);
+  writeDownSoon(id);
+  await allWrittenDown();
+  expect(heardIn(id)).toBe(tones(Math.floor(pieces * each)));
+}, 60_000);

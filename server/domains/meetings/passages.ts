@@ -63,7 +63,8 @@ function runAround(meetingId: string, first: KeptPiece): KeptPiece[] {
   const theirs = sql`select seq from writtenSound where ${inMeeting} and passage in (${passages})`;
   const pieces = all<KeptPiece>(
     sql`select * from meetingPieces
-        where ${inMeeting} and device is ${first.device} and speaker is null and fileId is not null
+        where ${inMeeting} and device is ${first.device} and speaker is null
+          and (fileId is not null or seq = ${first.seq})
           and (seq in (${near}) or seq in (${theirs}))
           and (state = 'waiting' or seq in (select seq from writtenSound where ${inMeeting}))
         order by coalesce(sentSeq, seq)`,

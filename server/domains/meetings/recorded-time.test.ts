@@ -22,6 +22,11 @@ test('a phone’s pieces tell by their numbers when they were recorded', () => {
   });
   const before = { from: at(300), to: at(310) };
   expect(recordedSpan({ seq: 301, seconds: 4 }, { createdAt, before, now: at(5000) }).from).toBe(at(310));
+  // It counts on after a pause, which ended its last piece.
+  const pauses = [{ from: at(311), to: at(900) }];
+  expect(recordedSpan({ seq: 301, seconds: 4 }, { createdAt, before, now: at(5000), pauses }).from).toBe(
+    at(900),
+  );
   // A clock that is wrong makes nothing come from the future.
   expect(recordedSpan({ seq: 300, seconds: 10 }, { ...none, now: at(20) }).to).toBe(at(20));
 });
@@ -40,6 +45,9 @@ test('words from before a pause count, and those after “Sibbo, pause” do not
   ]);
   // A press is told late, and the recording has stopped by itself.
   expect(counts(101, pressed)).toBe(true);
+  // Where it was pressed nothing is recorded after it, however late the first piece was.
+  const own = [{ from: at(100), to: at(200), late: LATE_MS.own }];
+  expect([counts(130, own), counts(130, pressed)]).toEqual([true, false]);
   expect(isWhollyPaused({ from: at(100), to: at(110) }, spoken)).toBe(true);
   expect(isWhollyPaused({ from: at(95), to: at(105) }, spoken)).toBe(false);
   expect(isWhollyPaused({ from: at(92), to: at(101) }, pressed)).toBe(false);

@@ -55,12 +55,16 @@ export const test = base.extend<Fixtures>({
   startDesktop: async ({ server, main }, use, testInfo) => {
     // Each start is a whole program's, and a busy machine takes its time over that.
     testInfo.slow();
-    const running: { stop: () => Promise<void> }[] = [];
+    const running: ReturnType<typeof start>[] = [];
     await use(async (options = {}) => {
       const started = start(main, { ...options, env: { VARNO_URL: server.address, ...options.env } });
       running.push(started);
       return started.desktop;
     });
+    if (testInfo.status !== testInfo.expectedStatus) {
+      const pictures = (await Promise.all(running.map(({ photograph }) => photograph()))).flat();
+      for (const body of pictures) await testInfo.attach('desktop app', { body, contentType: 'image/png' });
+    }
     await Promise.all(running.map(({ stop }) => stop()));
   },
 });
@@ -95,7 +99,7 @@ function start(main: string, { args = [], env, platform, keyring }: DesktopOptio
       browser ??= address.then((found) => chromium.connectOverCDP(found, { noDefaults: true }));
       const shows = (page: Page) => new URL(page.url()).pathname.startsWith(path);
       // Not an event to wait for: a page may be there already, on its way to this address.
-      for (;;) {
+      while (child.exitCode === null) {
         const found = (await browser).contexts()[0]?.pages().find(shows);
         if (found) {
           await found.waitForLoadState('domcontentloaded');
@@ -103,17 +107,24 @@ function start(main: string, { args = [], env, platform, keyring }: DesktopOptio
         }
         await setTimeout(50);
       }
+      throw new Error('The app has ended.');
     },
     startAgain: async (...more) => {
       await once(run(more), 'exit');
     },
+  };
+  /** What its pages show. */
+  const photograph = async () => {
+    const pages = (await browser?.catch(() => undefined))?.contexts()[0]?.pages() ?? [];
+    const pictures = pages.map((page) => page.screenshot({ timeout: 5000 }).catch(() => undefined));
+    return (await Promise.all(pictures)).filter((picture) => picture !== undefined);
   };
   const stop = async () => {
     if (child.exitCode === null) system.exit().catch(() => {});
     await ended;
     rmSync(userData, { recursive: true, force: true });
   };
-  return { desktop, stop };
+  return { desktop, photograph, stop };
 }
 
 /** The app prints it like every program of its kind; the rest of what it prints is for the reader. */

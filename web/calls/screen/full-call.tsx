@@ -134,6 +134,7 @@ export function FullCall({ call, sibbo, onMinimize }: FullCallProps) {
             placed="call"
             state={sibbo.sibbo.state}
             announcement={sibbo.sibbo.announcement || callAnnouncementText}
+            note={sibbo.note}
           />
         )}
         <HeldCallPanel />

@@ -5,6 +5,7 @@ import {
   callSibboTarget,
   type ListenerStatus,
   presenceShown,
+  serverSilenceNote,
   useSibboListener,
   useSibboNoticeOnce,
   useSibboState,
@@ -18,6 +19,8 @@ export type CallSibbo = {
   canAdd: boolean;
   /** How this device listens for it, where it does. */
   status: ListenerStatus | null;
+  /** What else there is to know of it. */
+  note: string | undefined;
 };
 
 /** Sibbo in the current call. It listens on while the call is minimized. */
@@ -31,5 +34,10 @@ export function useCallSibbo(): CallSibbo {
   const status = useSibboListener(target?.path ?? null, sibbo, room);
   useSibboNoticeOnce(sibbo, { kind: 'call', isConnected, isSilent: session.isNative });
   const state = sibbo && presenceShown(sibbo.state, { status, isOld });
-  return { sibbo: sibbo && state && { ...sibbo, state }, canAdd, status };
+  return {
+    sibbo: sibbo && state && { ...sibbo, state },
+    canAdd,
+    status,
+    note: serverSilenceNote(sibbo, isOld),
+  };
 }

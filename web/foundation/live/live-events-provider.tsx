@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
 import type { LiveEvent } from '#shared/records/live-events.ts';
-import { answerUnderway } from '../api.ts';
+import { answerUnderway, takeOldestPlace } from '../api.ts';
 import { useMe } from '../me.tsx';
 import { appQueryCache } from '../query-cache.ts';
 import { startActivityBeat } from './activity-beat.ts';
@@ -22,7 +22,7 @@ export function LiveEventsProvider({ children }: { children: ReactNode }) {
   const [status, setStatus] = useState<LiveStatus>('connecting');
   const refreshMe = useEffectEvent(() => void refresh().catch(() => {}));
   const follow = useEffectEvent((listener: string) =>
-    followServer(listener, liveSince, setStatus, () => refreshMe()),
+    followServer(listener, beginningAt(liveSince), setStatus, () => refreshMe()),
   );
 
   useEffect(() => {
@@ -39,6 +39,13 @@ export function LiveEventsProvider({ children }: { children: ReactNode }) {
   }, [membershipId]);
 
   return <LiveStatusContext value={status}>{children}</LiveStatusContext>;
+}
+
+/** What the page has read before it was known who is there may be older than that answer. */
+function beginningAt(liveSince: string): string {
+  const oldest = takeOldestPlace();
+  const [, , listener] = liveSince.split('.');
+  return oldest && listener ? `${oldest}.${listener}` : liveSince;
 }
 
 function followServer(

@@ -2,6 +2,7 @@
 import { useEffect } from 'react';
 import type { SibboInCall } from '#shared/records/listening.ts';
 import { keepInTab, readFromTab } from '#web/foundation/device/tab-storage.ts';
+import { translate } from '#web/foundation/words.ts';
 import { playSibboNotice } from './announcement.ts';
 import type { ListenerStatus } from './listener.ts';
 
@@ -17,6 +18,12 @@ export function presenceShown(state: SibboInCall['state'], { status, isOld }: Kn
   if (status === 'paused' && state === 'live') return 'paused';
   return state === 'paused' && isOld && status !== 'paused' ? 'live' : state;
 }
+
+/** Where the server listens and does not answer, it may have stopped, and nobody here can know. */
+export const serverSilenceNote = (sibbo: SibboInCall | null, isOld: boolean): string | undefined =>
+  isOld && sibbo?.listen === 'server' && sibbo.state === 'live'
+    ? translate('The server does not answer, so Sibbo may be missing what is said now.')
+    : undefined;
 
 /** It is said to the whole room first. Whoever was there for so long before it listens has heard that. */
 const ANNOUNCED_MS = 4400;

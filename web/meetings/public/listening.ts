@@ -1,7 +1,7 @@
 /** Sibbo where it listens: for the screens of calls and presentations. */
 export type { ListenRoom } from '../listening/announcement.ts';
 export type { ListenerStatus } from '../listening/listener.ts';
-export { presenceShown, useSibboNoticeOnce } from '../listening/presence.ts';
+export { presenceShown, serverSilenceNote, useSibboNoticeOnce } from '../listening/presence.ts';
 export {
   callSibboTarget,
   presentationSibboTarget,

@@ -48,9 +48,10 @@ async function record() {
   return { recorder, lost, second };
 }
 
+let track: EventTarget & { muted: boolean };
 beforeEach(() => {
   vi.useFakeTimers();
-  const track = Object.assign(new EventTarget(), { stop: vi.fn() });
+  track = Object.assign(new EventTarget(), { stop: vi.fn(), muted: false });
   const stream = { getAudioTracks: () => [track], getTracks: () => [track] };
   vi.stubGlobal('MediaRecorder', Machine);
   Object.assign(navigator, { mediaDevices: { getUserMedia: async () => stream } });
@@ -70,6 +71,21 @@ test('after a closed lid nothing is recorded until somebody resumes, and what ca
   expect(lost).toEqual([closedAt]);
   expect(await recorder.status()).toEqual({ recording: true, paused: true });
   expect((await recorder.pending()).map(({ seconds }) => seconds)).toEqual([3]);
+});
+
+test('a phone call pauses the recording, also where the browser goes on with silence', async () => {
+  const { lost } = await record();
+  const mute = async (isOn: boolean, ms: number) => {
+    track.muted = isOn;
+    track.dispatchEvent(new Event(isOn ? 'mute' : 'unmute'));
+    await vi.advanceTimersByTimeAsync(ms);
+  };
+  await mute(true, 500);
+  await mute(false, 5 * A_SECOND);
+  expect(lost).toEqual([]);
+  const rangAt = Date.now();
+  await mute(true, 3 * A_SECOND);
+  expect(lost).toEqual([rangAt]);
 });
 
 test('a clock that is set pauses nothing, and a device that slept is not taken for one', async () => {

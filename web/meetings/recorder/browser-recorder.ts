@@ -21,6 +21,8 @@ const A_SECOND = 1000;
 /** Nobody tells a page that the lid was closed. Its seconds come late then, and the sound of that time is missing. */
 const LATE_MS = 4000;
 const MOST_MISSING_S = 3;
+/** Whoever plugs in a headset has no microphone for a moment. */
+const MOST_MUTED_MS = 2000;
 /** A page that was only busy gets all of them at once. */
 const BURST_MS = 600;
 
@@ -56,8 +58,16 @@ export function createBrowserMeetingRecorder(meetingId: string): MeetingRecorder
     microphone = opened;
     hasSlept = watchSleep();
     for (const track of opened.getAudioTracks()) {
+      const isOurs = () => !isPaused && !isStopped && microphone === opened;
       track.addEventListener('ended', () => {
-        if (!isPaused && !isStopped && microphone === opened) interrupt(current?.piece.to ?? Date.now());
+        if (isOurs()) interrupt(current?.piece.to ?? Date.now());
+      });
+      // While a phone rings, some browsers go on with silence.
+      track.addEventListener('mute', () => {
+        const mutedAt = Date.now();
+        setTimeout(() => {
+          if (isOurs() && track.muted) interrupt(mutedAt);
+        }, MOST_MUTED_MS);
       });
     }
     return true;
@@ -100,8 +110,9 @@ export function createBrowserMeetingRecorder(meetingId: string): MeetingRecorder
       count += 1;
       if (count >= PIECE_SECONDS && current === one) startPiece(() => machine.stop());
     };
-    /** Either the page was busy, or the device slept: then nothing since the last sound was meant to be recorded. */
+    /** Seconds of which there is no sound. */
     const missing = () => (Date.now() - begun) / A_SECOND - count - late.length;
+    /** Either the page was busy, or the device slept: then nothing since the last sound was meant to be recorded. */
     const decide = async () => {
       const isJump = missing() > MOST_MISSING_S && missing() - jump() / A_SECOND <= MOST_MISSING_S;
       if (isJump && !(await hasSlept())) followClock();

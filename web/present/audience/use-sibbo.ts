@@ -6,6 +6,7 @@ import {
   presenceShown,
   presentationSibboTarget,
   type SibboTarget,
+  serverSilenceNote,
   useSibboListener,
   useSibboState,
 } from '#web/meetings/public/listening.ts';
@@ -18,6 +19,8 @@ export type PresentedSibbo = {
   canAdd: boolean;
   /** How this device listens for it, where it does. */
   status: ListenerStatus | null;
+  /** What else there is to know of it. */
+  note: string | undefined;
 };
 
 /** Sibbo in the presentation, which listens through the presenter's device. */
@@ -28,5 +31,11 @@ export function usePresentedSibbo(session: PresenterSession): PresentedSibbo {
   const room = useCallback(() => session.audience.listenRoom(), [session]);
   const status = useSibboListener(target?.path ?? null, sibbo, room);
   const state = sibbo && presenceShown(sibbo.state, { status, isOld });
-  return { target, sibbo: sibbo && state && { ...sibbo, state }, canAdd, status };
+  return {
+    target,
+    sibbo: sibbo && state && { ...sibbo, state },
+    canAdd,
+    status,
+    note: serverSilenceNote(sibbo, isOld),
+  };
 }

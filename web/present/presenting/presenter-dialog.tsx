@@ -243,7 +243,12 @@ function Side({ session, doc, file }: SideProps) {
 }
 
 /** Everybody has to know that it takes notes, the presenter too. */
-function Assistant({ sibbo, status, session }: PresentedSibbo & { session: PresenterSession }) {
+function Assistant({
+  sibbo,
+  status,
+  note: otherNote,
+  session,
+}: PresentedSibbo & { session: PresenterSession }) {
   const isSilent = useStorePart(session.audience.store, ({ micIsOn }) => !micIsOn);
   const note =
     status === 'listening' && isSilent
@@ -254,7 +259,7 @@ function Assistant({ sibbo, status, session }: PresentedSibbo & { session: Prese
           )
         : status === 'failed'
           ? translate('Sibbo could not listen on this device. Remove Sibbo and add it again.')
-          : undefined;
+          : otherNote;
   return (
     sibbo && (
       <div className={style.notice}>

@@ -40,7 +40,13 @@ export async function confirmAction(member: Member, id: string): Promise<SibboAc
 async function needAsShown(member: Member, row: ActionRow): Promise<void> {
   const door = doorOf(row.kind);
   if (row.status !== 'proposed' || row.reachedAt !== null || !door?.stillSo) return;
-  if (await door.stillSo(member, pressed(row))) return;
+  try {
+    if (await door.stillSo(member, pressed(row))) return;
+  } catch (error) {
+    // Whoever may not do it any more hears so from the attempt itself.
+    if (failureOf(error)) return;
+    throw error;
+  }
   const proposal: Proposed = { kind: row.kind, payload: JSON.parse(row.payload) };
   const found = await findFor(member, proposal);
   write(() => {

@@ -132,14 +132,14 @@ function readWish(said: string, input: AgentEngineInput): Wish | null {
   return null;
 }
 
-const NAMED = /^(?:all|the|my|our|new|open|urgent|unassigned|tickets?)\b|^#\d+$|^\S+(?: \S+)?['’]s \w+$/i;
-
 /** Asks keep the beginning of a long answer alone, and customers get all of it. */
 const wholeOf = (words: string, said: string): string => {
   const from = words.length < LONGEST_ASKED ? -1 : said.lastIndexOf(words);
   return from < 0 ? words : said.slice(from);
 };
 const LONGEST_ASKED = 300;
+
+const NAMED = /^(?:all|the|my|our|new|open|urgent|unassigned|tickets?)\b|^#\d+$|^\S+(?: \S+)?['’]s \w+$/i;
 
 /** The tickets that somebody wants to see or to count. "Helen's tickets" says enough. */
 export function readList(input: AgentEngineInput): Wish | null {

@@ -171,7 +171,9 @@ async function makeOne(
       return;
     }
     state = 'failed';
-    console.warn(`A file could not be turned into a ${name}. ${error}`);
+    // What fails in another thread may come from there as a plain record.
+    const { message = String(error) } = error as Partial<Error>;
+    console.warn(`The copy “${name}” of a file could not be made. ${message}`);
   }
   await note(() => {
     change({ state });

@@ -1,6 +1,6 @@
 /** What of the tickets belongs into somebody's day, besides those that wait for them. */
 import type { Member } from '#server/core/accounts.ts';
-import { all, anyOf, get, sql } from '#server/core/database.ts';
+import { all, anyOf, get, type Sql, sql } from '#server/core/database.ts';
 import type { TicketLine } from '#shared/records/tickets.ts';
 import { visibleTickets } from './access.ts';
 import { hasDraft } from './found-tickets.ts';
@@ -28,10 +28,16 @@ export const aboutTickets = (
   );
 
 /** How many need a reply and are with nobody. */
-export function newTicketCount(member: Member): number {
+export const newTicketCount = (member: Member): number => countToAnswer(member, sql`assigneeId is null`);
+
+/** How many the person could answer: theirs, and those that are with nobody. */
+export const answerableCount = (member: Member): number =>
+  countToAnswer(member, sql`(assigneeId is null or assigneeId = ${member.membershipId})`);
+
+function countToAnswer(member: Member, whose: Sql): number {
   const row = get<{ count: number }>(
     sql`select count(*) as count from tickets
-        where ${visibleTickets(member)} and inboxView = 'needs_reply' and assigneeId is null`,
+        where ${visibleTickets(member)} and inboxView = 'needs_reply' and ${whose}`,
   );
   return row?.count ?? 0;
 }

@@ -46,12 +46,16 @@ const firstUnanswered = sql`(select at from ticketMessages as questions
 /** Since when the ticket's customer waits for an answer: a column for statements on the table `tickets`. */
 export const waitingSince = sql`coalesce(${firstUnanswered}, lastMessageAt)`;
 
-/** The tickets with the person that need a reply: urgent ones and those of high priority, then whoever waits longest. */
-export function ticketsWaitingFor(member: Member): WaitingTicket[] {
+/**
+ * The tickets with the person that need a reply: urgent ones and those of high priority, then whoever waits longest. Somebody who is
+ * away for months may have thousands: `most` spares whoever shows a few.
+ */
+export function ticketsWaitingFor(member: Member, most = -1): WaitingTicket[] {
   const rows = all<Row & { waitingSince: string }>(
     sql`select ${columns}, ${waitingSince} as waitingSince from tickets
         where ${visibleTickets(member)} and inboxView = 'needs_reply' and assigneeId = ${member.membershipId}
-        order by case priority when 'urgent' then 0 when 'high' then 1 else 2 end, waitingSince, tickets.rowKey`,
+        order by case priority when 'urgent' then 0 when 'high' then 1 else 2 end, waitingSince, tickets.rowKey
+        limit ${most}`,
   );
   return rows.map(({ waitingSince, ...ticket }) => ({ ...asLine(ticket), waitingSince }));
 }

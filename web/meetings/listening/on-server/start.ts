@@ -59,6 +59,10 @@ const listener = createSibboListener({
   room: () => listenRoom,
   onStatus: (status) => {
     if (status !== 'stopped' && status !== 'failed') return;
-    void listener.finished().then(() => serverListenerApi.done(key));
+    // A server that was killed and is there again knows this page no more: then it leaves the room by itself.
+    void listener
+      .finished()
+      .then(() => serverListenerApi.done(key))
+      .catch(() => location.replace('about:blank'));
   },
 });

@@ -12,7 +12,10 @@ type HeardTrack = Pick<Voice, 'identity' | 'track'>;
 const WORKLET = '/sibbo/listen-worklet.js';
 const OLD_BLOCK = 4096;
 
-type Open = { context: AudioContext; hasWorklet: boolean; sink: GainNode };
+type Hear = (block: Float32Array) => void;
+/** Returns what ends it. */
+type Listen = (source: AudioNode, hear: Hear) => () => void;
+type Open = { context: AudioContext; listen: Listen };
 type Tap = { trackId: string; end: () => void };
 
 /** `onSound`: what somebody says, 16,000 samples a second. */
@@ -33,25 +36,18 @@ export function createListenCapture({
     const sink = context.createGain();
     sink.gain.value = 0;
     sink.connect(context.destination);
-    return { context, hasWorklet, sink };
+    const listen = hasWorklet ? newListener(context, sink) : oldListener(context, sink);
+    return { context, listen };
   }
 
-  function tap({ context, hasWorklet, sink }: Open, { identity, track }: HeardTrack): Tap {
+  function tap({ context, listen }: Open, { identity, track }: HeardTrack): Tap {
     const source = context.createMediaStreamSource(new MediaStream([track]));
     const resample = makeResampler16k(context.sampleRate);
-    const hear = (block: Float32Array) => {
+    const end = listen(source, (block) => {
       const samples = resample(block);
       if (samples.length > 0) onSound(identity, samples);
-    };
-    const node = hasWorklet ? newListener(context, hear) : oldListener(context, hear);
-    source.connect(node.node).connect(sink);
-    return {
-      trackId: track.id,
-      end: () => {
-        source.disconnect();
-        node.end();
-      },
-    };
+    });
+    return { trackId: track.id, end };
   }
 
   function endTap(identity: string): void {
@@ -109,37 +105,62 @@ async function loadWorklet({ audioWorklet }: AudioContext): Promise<boolean> {
   }
 }
 
-type Listener = { node: AudioNode; end: () => void };
+/** One node hears so many people: each further one costs as much as their voices. */
+const PEOPLE_EACH = 8;
+/** The number of its input, and what came there. */
+type Heard = [input: number, block: Float32Array];
 
-function newListener(context: AudioContext, hear: (block: Float32Array) => void): Listener {
-  const node = new AudioWorkletNode(context, 'sibbo-listen', {
-    numberOfInputs: 1,
-    numberOfOutputs: 1,
-    outputChannelCount: [1],
-  });
-  node.port.addEventListener('message', ({ data }: MessageEvent<Float32Array>) => hear(data));
-  node.port.start();
-  return {
-    node,
-    end: () => {
-      node.port.postMessage('end', []);
-      node.port.close();
-      node.disconnect();
-    },
+function newListener(context: AudioContext, sink: AudioNode): Listen {
+  let node: AudioWorkletNode | undefined;
+  /** Those of the current node, by their inputs. None is taken twice, or its last words would be somebody else's. */
+  let hearers: (Hear | null)[] = [];
+
+  function open(): AudioWorkletNode {
+    const opened = new AudioWorkletNode(context, 'sibbo-listen', {
+      numberOfInputs: PEOPLE_EACH,
+      numberOfOutputs: 1,
+      outputChannelCount: [1],
+    });
+    const its: typeof hearers = [];
+    opened.port.addEventListener('message', ({ data }: MessageEvent<Heard[]>) => {
+      for (const [input, block] of data) its[input]?.(block);
+    });
+    opened.port.start();
+    opened.connect(sink);
+    hearers = its;
+    return opened;
+  }
+
+  return (source, hear) => {
+    const own = node && hearers.length < PEOPLE_EACH ? node : open();
+    node = own;
+    const its = hearers;
+    const input = its.push(hear) - 1;
+    source.connect(own, 0, input);
+    return () => {
+      source.disconnect();
+      its[input] = null;
+      if (its.some((one) => one !== null)) return;
+      own.port.postMessage('end', []);
+      own.port.close();
+      own.disconnect();
+      if (node === own) node = undefined;
+    };
   };
 }
 
 /** For browsers without worklets. */
-function oldListener(context: AudioContext, hear: (block: Float32Array) => void): Listener {
-  // oxlint-disable-next-line typescript/no-deprecated -- they have nothing else
-  const node = context.createScriptProcessor(OLD_BLOCK, 1, 1);
-  const take = ({ inputBuffer }: AudioProcessingEvent) => hear(inputBuffer.getChannelData(0).slice());
-  node.addEventListener('audioprocess', take);
-  return {
-    node,
-    end: () => {
+function oldListener(context: AudioContext, sink: AudioNode): Listen {
+  return (source, hear) => {
+    // oxlint-disable-next-line typescript/no-deprecated -- they have nothing else
+    const node = context.createScriptProcessor(OLD_BLOCK, 1, 1);
+    const take = ({ inputBuffer }: AudioProcessingEvent) => hear(inputBuffer.getChannelData(0).slice());
+    node.addEventListener('audioprocess', take);
+    source.connect(node).connect(sink);
+    return () => {
+      source.disconnect();
       node.removeEventListener('audioprocess', take);
       node.disconnect();
-    },
+    };
   };
 }

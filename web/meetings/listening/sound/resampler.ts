@@ -6,9 +6,16 @@ const asSample = (value: number): number =>
 
 /** Makes samples of 16 kHz out of the blocks that a browser hears. Each speaker has one, since it remembers the last block. */
 export function makeResampler16k(rate: number): (block: Float32Array) => Int16Array<ArrayBuffer> {
-  if (rate === LISTEN_RATE) return (block) => Int16Array.from(block, asSample);
+  if (rate === LISTEN_RATE) return converted;
   if (rate > LISTEN_RATE && rate % LISTEN_RATE === 0) return averaging(rate / LISTEN_RATE);
   return interpolating(rate / LISTEN_RATE);
+}
+
+/** `Int16Array.from` takes many times as long. */
+function converted(block: Float32Array): Int16Array<ArrayBuffer> {
+  const samples = new Int16Array(block.length);
+  for (let at = 0; at < block.length; at++) samples[at] = asSample(block[at] ?? 0);
+  return samples;
 }
 
 function averaging(each: number) {

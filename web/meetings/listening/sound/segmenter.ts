@@ -103,6 +103,6 @@ function quietest(windows: readonly Window[]): number {
 
 function loudnessOf(samples: Int16Array): number {
   let sum = 0;
-  for (const sample of samples) sum += sample * sample;
+  for (let at = 0; at < samples.length; at++) sum += (samples[at] ?? 0) ** 2;
   return Math.sqrt(sum / samples.length);
 }

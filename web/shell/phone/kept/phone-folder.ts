@@ -65,5 +65,10 @@ export async function readPart(
   return typeof data === 'string' ? bytesOf(data) : new Uint8Array(await data.arrayBuffer());
 }
 
-export const bytesOf = (base64: string): Uint8Array<ArrayBuffer> =>
-  Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0));
+/** `Uint8Array.from` takes a hundred times as long: the page would stand still for a second at each piece of a photo. */
+export function bytesOf(base64: string): Uint8Array<ArrayBuffer> {
+  const text = atob(base64);
+  const bytes = new Uint8Array(text.length);
+  for (let place = 0; place < text.length; place += 1) bytes[place] = text.charCodeAt(place);
+  return bytes;
+}
