@@ -7,6 +7,7 @@ import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin } from 'vite';
 import { embedScript } from './scripts/embed-script.ts';
 import { firstFiles } from './scripts/first-files.ts';
+import { firstScreens } from './scripts/first-screens.ts';
 import { blurData, pdfData } from './scripts/package-data/package-data.ts';
 import { phonePage } from './scripts/phone-page.ts';
 import { pushWorker } from './scripts/push-worker.ts';
@@ -42,7 +43,17 @@ export default defineConfig({
   root: 'web',
   publicDir: '../app/www',
   cacheDir: '../.cache/vite',
-  plugins: [react(), compressed, pdfData, blurData, pushWorker, embedScript, phonePage(), besideServer],
+  plugins: [
+    react(),
+    firstScreens,
+    compressed,
+    pdfData,
+    blurData,
+    pushWorker,
+    embedScript,
+    phonePage(),
+    besideServer,
+  ],
   build: {
     outDir: '../dist/www',
     emptyOutDir: true,

@@ -4,6 +4,7 @@ import { Hash, Lock, MessageCircle, TicketIcon, UsersRound } from 'lucide-react'
 import { useEffect } from 'react';
 import type { ChannelGroup, ChatSidebar, Conversation } from '#shared/records/chat.ts';
 import { writeHomeCache } from './device/home-cache.ts';
+import { useFirstDrawn } from './first-moments.tsx';
 import { useMe } from './me.tsx';
 import { chatSidebarQuery, loadedSidebar } from './queries.ts';
 
@@ -17,10 +18,11 @@ export function useKeepFirstSidebar(): void {
   const { user, organization } = useMe().me;
   const [userId, organizationId] = [user.id, organization?.id ?? ''];
   const hasCome = useChatSidebar().dataUpdatedAt > 0;
+  const isDrawn = useFirstDrawn();
   useEffect(() => {
     const side = loadedSidebar();
-    if (hasCome && side) writeHomeCache({ userId, organizationId }, side);
-  }, [hasCome, userId, organizationId]);
+    if (hasCome && isDrawn && side) writeHomeCache({ userId, organizationId }, side);
+  }, [hasCome, isDrawn, userId, organizationId]);
 }
 
 export const conversationTitle = ({ kind, title }: { kind: string; title: string }): string =>

@@ -12,15 +12,19 @@ import { ScreenErrorBoundary } from './ui/screen-error-boundary.tsx';
 import { ToastProvider } from './ui/toasts.tsx';
 import { startLanguage } from './words.ts';
 
-/** What every page begins with: its name, its look, its language, and what its screens stand in. */
-export function startPages(screens: ReactNode): void {
+/**
+ * What every page begins with: its name, its look, its language, and what its screens stand in. `ready`: what the screens
+ * wait for, and not for long.
+ */
+export function startPages(screens: ReactNode, ready?: Promise<unknown>): void {
   nameProduct();
   markDocument();
   applyDefaultLook();
   startAppearance();
   // The page is shown meanwhile.
   void startInLanguage(startLanguage());
-  render(screens);
+  if (ready) void ready.finally(() => render(screens));
+  else render(screens);
   if (!CSS.supports('field-sizing', 'content')) void growBoxes().catch(console.error);
 }
 

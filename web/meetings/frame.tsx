@@ -3,9 +3,10 @@ import { RECORDINGS } from '#web/foundation/device/wipe-device.ts';
 import type { FrameParts } from '#web/foundation/feature.ts';
 import { nativeHost } from '#web/foundation/host.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
+import { keepsPage } from '#web/foundation/new-version.ts';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import { useStore } from '#web/foundation/store.ts';
-import { hasRecorded, RECORDING_KEYS, useRecorderState } from './state.ts';
+import { getRecorderState, hasRecorded, RECORDING_KEYS, useRecorderState } from './state.ts';
 
 const Dialog = onDemand(async () => (await import('./dialog/recorder-dialog.tsx')).MeetingRecorderDialog);
 
@@ -18,6 +19,8 @@ void lookForRecordings().catch(() => {});
 addEventListener('storage', ({ key }) => {
   if (key?.startsWith(RECORDING_KEYS)) hasRecorded.set(true);
 });
+// A page that is loaded anew records nothing until somebody resumes.
+keepsPage(() => getRecorderState().phase !== 'closed');
 
 function MeetingRecorderDialog() {
   const { phase } = useRecorderState();

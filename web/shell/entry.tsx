@@ -5,6 +5,7 @@ import { openNews } from '#web/foundation/openers.ts';
 import { startPages } from '#web/foundation/start-pages.tsx';
 import { AppRoot, fetchPageAlone } from './root/app-root.tsx';
 import { hearPressedNotifications } from './root/notification-open.ts';
+import { askWhoIsThere } from './root/signed-in.ts';
 import { fetchAhead } from './routes.tsx';
 import { startTitleBarTracking } from './title-bar.ts';
 
@@ -15,10 +16,14 @@ varnoDesktop?.onOpen((path, organizationId) => {
 
 hearPressedNotifications();
 
+/** For so long nobody misses the first screen. Most often it can be drawn whole by then, without a placeholder before it. */
+const SOON_MS = 250;
+
 function start(): void {
-  fetchAhead(location.pathname);
-  fetchPageAlone(location.pathname);
-  startPages(<AppRoot />);
+  const { pathname } = location;
+  const needed = fetchPageAlone(pathname) ?? Promise.all([askWhoIsThere(), fetchAhead(pathname)]);
+  const soon = new Promise((resolve) => setTimeout(resolve, SOON_MS));
+  startPages(<AppRoot />, Promise.race([needed, soon]));
   startTitleBarTracking();
 }
 

@@ -62,17 +62,22 @@ const stepOf = (pathname: string) => pathname.toLowerCase().split('/', 3)[2] ?? 
 /** By that step: the router goes through all that it is given whenever somebody opens another place. */
 const screensByStep = Map.groupBy(screens, ([path]) => stepOf(`/app/${path}`));
 
-/** Fetches the page at an address and what it shows first, while nobody knows yet who is signed in. */
-export function fetchAhead(pathname: string): void {
+/**
+ * Fetches the page at an address and what it shows first, while nobody knows yet who is signed in. Answers when the page is
+ * there, or does not come.
+ */
+export async function fetchAhead(pathname: string): Promise<void> {
   const start = isPhoneLayout() ? '/app/home' : '/app/activity';
   const address = /^\/app\/?$/.test(pathname) ? start : pathname;
-  const page = builtPages.find(({ path }) => matchPath(`/app/${path}`, address));
+  const page = builtPages.find(
+    ({ path }) => stepOf(`/app/${path}`) === stepOf(address) && matchPath(`/app/${path}`, address),
+  );
   if (!page) return;
   // The frame is drawn with it then, and not once more when it comes.
   if (!isPhoneLayout()) void appQueryCache.prefetchQuery(chatSidebarQuery());
   page.ahead?.(matchPath(`/app/${page.path}`, address)?.params ?? {});
   // When it is shown it is asked for again, and tells why it fails.
-  page.Page.preload().catch(() => {});
+  await page.Page.preload().catch(() => {});
 }
 
 const standalone = new Map(

@@ -89,13 +89,12 @@ function OpenBoard({ store, boardKey, boardId, publicMode, inCall, followPerson 
     store,
     ({ board, people }) => board?.fromChat === true || people.some(({ kind }) => kind === 'sibbo'),
   );
-  const isThere = useBoardState(store, ({ board }) => board !== null);
   const [chosen, setChosen] = useState<PanelName | null>();
   const [isDeleting, setIsDeleting] = useState(false);
   const [isFinishing, setFinishing] = useState(false);
   useFollowing(store, followPerson);
   useLeading(store, inCall && followPerson === undefined);
-  const preset = !isThere || publicMode || inCall || isPhoneLayout() || hasSibbo ? null : 'people';
+  const preset = publicMode || inCall || isPhoneLayout() || hasSibbo ? null : 'people';
   const panel = chosen === undefined ? preset : chosen;
   const askToDelete = () => setIsDeleting(true);
   return (

@@ -23,7 +23,7 @@ import { maxBatchOps } from '#shared/vocabulary/boards.ts';
 import { inEnglish } from '#shared/words.ts';
 import { ApiError, wasRefused } from '#web/foundation/api.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateSaid } from '#web/foundation/words.ts';
 import { boardRequest, isKeyGone } from '../board-client.ts';
 import { noteInPlaceOf } from '../gestures/new-items.ts';
 import { applyOwn, withAccepted, withPending, wordsIn } from './content.ts';
@@ -41,10 +41,10 @@ const MOST_UNDO = 100;
 
 const isMissing = (error: unknown): boolean => error instanceof ApiError && error.code === 'missing';
 
-export const storeErrorText = (error: unknown): string =>
-  error instanceof ApiError || error instanceof BoardRuleError
-    ? error.message
-    : inEnglish('Something went wrong.');
+export function storeErrorText(error: unknown): string {
+  if (error instanceof BoardRuleError) return translateSaid(error.message);
+  return error instanceof ApiError ? error.message : inEnglish('Something went wrong.');
+}
 
 export function createBoardStore(key: string) {
   const core = createCore();

@@ -40,7 +40,9 @@ export class ScreenErrorBoundary extends Component<Props, State> {
 
   override render(): ReactNode {
     const { children, instead } = this.props;
-    const missing = { instead: instead ?? <ScreenFailed />, isAwaited: instead === undefined };
+    const isAwaited = instead === undefined;
+    // Null shows nothing.
+    const missing = { instead: isAwaited ? <ScreenFailed /> : instead, isAwaited };
     return this.state.failed ? missing.instead : <MissingPart value={missing}>{children}</MissingPart>;
   }
 }

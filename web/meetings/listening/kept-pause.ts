@@ -1,5 +1,7 @@
 /** A pause that somebody pressed while the server was away holds, also when the page is gone before that knows. */
+
 import { keepOnDevice, PERSONAL, readFromDevice } from '#web/foundation/device/device-storage.ts';
+import { keptRecord } from '#web/foundation/device/kept-json.ts';
 
 /** `at`: when it was pressed, by this device's clock. */
 export type KeptPause = { at: number; session?: string | undefined };
@@ -10,6 +12,6 @@ export const keepPause = (meetingId: string, pause: KeptPause | null): void =>
   keepOnDevice(keyOf(meetingId), pause && JSON.stringify(pause));
 
 export function keptPause(meetingId: string): KeptPause | null {
-  const kept = readFromDevice(keyOf(meetingId));
-  return kept === null ? null : (JSON.parse(kept) as KeptPause);
+  const { at, session } = keptRecord<KeptPause>(readFromDevice(keyOf(meetingId)));
+  return at === undefined ? null : { at, session };
 }

@@ -141,7 +141,7 @@ export function createBrowserMeetingRecorder(meetingId: string): MeetingRecorder
       if (current === one) interrupt(piece.to);
       tellStopped();
     };
-    machine.addEventListener('stop', () => void (deciding ? deciding.then(finish) : finish()));
+    machine.addEventListener('stop', () => void (deciding ? deciding.finally(finish) : finish()));
     if (then) machine.addEventListener('start', then, { once: true });
     // Where this fails, the piece before goes on.
     machine.start(A_SECOND);

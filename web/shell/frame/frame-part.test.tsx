@@ -33,6 +33,7 @@ test('a part that fails is missing alone, whoever asks is told, and the next pre
   );
   const open = await screen.findByRole('button', { name: 'Open' });
   expect(screen.queryByText('That did not work. Try again.')).toBeNull();
+  expect(screen.queryByText('This screen could not open')).toBeNull();
   open.click();
   await screen.findByText('That did not work. Try again.');
   isBroken = false;

@@ -22,14 +22,16 @@ function pageAt(path: string): StandalonePage['page'] | undefined {
   return standalonePages.find((page) => page.path === wanted)?.page;
 }
 
-/** Whoever opens one of these waits for nothing else: it comes while the app around it is still being put together. */
-export function fetchPageAlone(pathname: string): void {
-  // When it is shown it is asked for again, and tells why it fails.
+/**
+ * Whoever opens one of these waits for nothing else: it comes while the app around it is still being put together. Nothing
+ * for all other addresses.
+ */
+export const fetchPageAlone = (pathname: string): Promise<void> | undefined =>
   pagesAlone
     .find(({ path }) => matchPath(path, pathname))
     ?.Page.preload()
+    // When it is shown it is asked for again, and tells why it fails.
     .catch(() => {});
-}
 
 /** For anyone: nobody is asked who they are. */
 const DownloadPage = onDemand(async () => (await import('../download/download-page.tsx')).DownloadPage);
@@ -37,8 +39,6 @@ const DownloadPage = onDemand(async () => (await import('../download/download-pa
 export function AppRoot() {
   return (
     <>
-      {/* Also for colleagues who follow a presentation: a notification that they press leads to its place. */}
-      <NavigateRequestListener />
       <Routes>
         {pagesAlone.map(({ path, Page }) => (
           <Route key={path} path={path} element={<Page me={null} refresh={async () => {}} />} />
@@ -46,6 +46,11 @@ export function AppRoot() {
         <Route path="/download" element={<DownloadPage />} />
         <Route path="*" element={<AppWithPerson />} />
       </Routes>
+      {/*
+        Also for colleagues who follow a presentation: a notification that they press leads to its place. Behind the screens,
+        since what was asked for before they were there counts more than where their own address leads.
+      */}
+      <NavigateRequestListener />
     </>
   );
 }

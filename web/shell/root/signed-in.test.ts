@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { apiRequest } from '#web/foundation/api.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { currentLanguage, setLanguage, WORD_LOADERS } from '#web/foundation/words.ts';
-import { useSignedIn } from './signed-in.ts';
+import { askWhoIsThere, useSignedIn } from './signed-in.ts';
 
 type Answer = { status?: number; body?: unknown };
 const answer = vi.fn<(method: string, path: string, body?: string) => Answer | Promise<Answer>>();
@@ -45,6 +45,48 @@ test.each([
 ])('an answer of %j leads to the state "%s"', async (first, state) => {
   me = first;
   expect((await start()).current.signedIn.state).toBe(state);
+});
+
+test('who was asked for ahead is there with the first drawing, on a device that is theirs, and is not asked for again', async () => {
+  localStorage.setItem('varno.owner', 'ben');
+  localStorage.setItem('varno.unsent.reply', '{"text":"Of Ben"}');
+  await askWhoIsThere();
+  expect(localStorage.getItem('varno.unsent.reply')).toBeNull();
+  const states: string[] = [];
+  const { result } = renderHook(() => {
+    const page = useSignedIn();
+    states.push(page.signedIn.state);
+    return page;
+  });
+  await act(async () => {});
+  expect(new Set(states)).toEqual(new Set(['in']));
+  expect(answer.mock.calls.filter(([, path]) => path === '/me')).toHaveLength(1);
+  me = { status: 401 };
+  await act(() => result.current.refresh());
+  expect(result.current.signedIn.state).toBe('out');
+});
+
+test('an answer that comes after the first drawing counts once', async () => {
+  const late = Promise.withResolvers<Answer>();
+  me = late.promise;
+  const asked = askWhoIsThere();
+  const { result } = renderHook(useSignedIn);
+  late.resolve({ status: 401 });
+  await act(() => asked);
+  expect(result.current.signedIn.state).toBe('out');
+  me = { body: meOf('ann') };
+  await act(() => result.current.refresh());
+  expect(result.current.signedIn.state).toBe('in');
+});
+
+test('an answer that fails ahead of the first drawing is told, and the next try asks anew', async () => {
+  me = { status: 500 };
+  await askWhoIsThere();
+  const page = await start();
+  expect(page.current.signedIn.state).toBe('failed');
+  me = { body: meOf('ann') };
+  await act(() => page.current.refresh());
+  expect(page.current.signedIn.state).toBe('in');
 });
 
 test('words that do not come keep nobody waiting', async () => {

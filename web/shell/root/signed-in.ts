@@ -16,18 +16,41 @@ export type SignedIn =
   | { state: 'in'; me: Me }
   | { state: 'out' };
 
+type Answer = Extract<SignedIn, { state: 'in' | 'out' }>;
+
+/** The page's first question. */
+let first: { asked: Promise<Answer>; answer?: Answer } | undefined;
+
+/**
+ * Asks before anything is drawn. Most often the answer has come along with the page, and its first screen is drawn at once,
+ * without a placeholder before it.
+ */
+export async function askWhoIsThere(): Promise<void> {
+  const question: typeof first = { asked: load() };
+  first = question;
+  try {
+    const answer = await question.asked;
+    if (answer.state === 'in') claimDevice(answer.me.user.id);
+    question.answer = answer;
+  } catch {
+    // `useSignedIn` tells of it.
+  }
+}
+
 /**
  * Who is signed in. `refresh` asks the server again; it fails, and changes nothing, when no answer comes.
  */
 export function useSignedIn(): { signedIn: SignedIn; refresh: () => Promise<void> } {
-  const [signedIn, setSignedIn] = useState<SignedIn>({ state: 'loading' });
+  const [signedIn, setSignedIn] = useState<SignedIn>(() => first?.answer ?? { state: 'loading' });
   const newest = useRef(0);
   const lastMe = useRef<Me>(undefined);
   const isDoubted = useRef(false);
 
   const refresh = useCallback(async () => {
     const turn = ++newest.current;
-    const next = await load();
+    const asked = first?.asked ?? load();
+    first = undefined;
+    const next = await asked;
     // Of answers that cross, the newest counts.
     if (turn !== newest.current) return;
     if (next.state === 'in') {
@@ -86,7 +109,7 @@ function sameDesk(before: Me, after: Me): boolean {
   return before.user.id === after.user.id && before.organization?.id === after.organization?.id;
 }
 
-async function load(): Promise<{ state: 'in'; me: Me } | { state: 'out' }> {
+async function load(): Promise<Answer> {
   try {
     const [me, chosen] = await Promise.all([loadMe(), loadMyLanguage().catch(() => undefined)]);
     preferServerLook(me.preferences.appearance);

@@ -26,6 +26,18 @@ const MOST_DIRECT = 12;
 
 /** The least height of a conversation's row. */
 const ROW_PX = 28;
+/** The least that stands around the conversations: the organization, the main places, the person. */
+const AROUND_PX = 300;
+
+/** Gives each list in turn, from the top, as many rows as there is still room for. */
+function firstRows(room: number): <Row>(rows: readonly Row[]) => Row[] {
+  let left = room;
+  return (rows) => {
+    const first = rows.slice(0, left);
+    left -= first.length;
+    return first;
+  };
+}
 
 export function TeamChat() {
   const { data: side, isError, refetch } = useChatSidebar();
@@ -54,7 +66,6 @@ function Conversations({ side, onArchive }: ConversationsProps) {
   const isOnline = useIsOnline();
   const isMember = !useIsGuest();
   const isMovable = isMember && side.groups !== undefined && parts.MoveToGroupDialog !== undefined;
-  const sections = sidebarSections(side);
 
   const counted = (conversation: Conversation) => (
     <li key={conversation.id}>
@@ -67,9 +78,22 @@ function Conversations({ side, onArchive }: ConversationsProps) {
     </li>
   );
   // What fills the screen comes first, and the rest right after it.
-  const most = useDeferredValue(Number.POSITIVE_INFINITY, Math.ceil(innerHeight / ROW_PX));
+  const room = useDeferredValue(
+    Number.POSITIVE_INFINITY,
+    Math.max(0, Math.ceil((innerHeight - AROUND_PX) / ROW_PX)),
+  );
+  const inSight = firstRows(room);
+  const unreadInSight = inSight(unreadConversations(side));
+  const { groups, rest } = sidebarSections(side);
+  const sections = {
+    groups: groups.map(({ group, channels }) => ({
+      group,
+      channels: folded[`g:${group.id}`] ? channels : inSight(channels),
+    })),
+    rest: folded.channels ? rest : inSight(rest),
+  };
   const { unread, direct, hold, letGo } = useHeldRows(
-    { unread: unreadConversations(side).slice(0, most), direct: side.direct },
+    { unread: unreadInSight, direct: inSight(side.direct) },
     side,
   );
   const unreadIds = new Set(unread.map(({ id }) => id));
@@ -93,7 +117,7 @@ function Conversations({ side, onArchive }: ConversationsProps) {
       ))}
       <OtherChannels
         side={side}
-        sections={{ ...sections, rest: sections.rest.slice(0, most) }}
+        sections={sections}
         folding={foldingOf('channels')}
         actions={{ isMovable, onArchive }}
       />

@@ -1,5 +1,5 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query';
-import { type ReactNode, useDeferredValue } from 'react';
+import { type ReactNode, useDeferredValue, useState } from 'react';
 import type { Mailbox } from '#shared/records/mailboxes.ts';
 import type { TicketListItem } from '#shared/records/tickets.ts';
 import type { TicketListView } from '#shared/vocabulary/tickets.ts';
@@ -46,8 +46,9 @@ type TicketListProps = {
 /** The server tells no more of a view. */
 export const LONGEST_LIST = 100;
 
-/** The least height of a row. */
+/** The least height of a row, and of what stands above the first. */
 const ROW_PX = 60;
+const ABOVE_PX = 160;
 
 const MIXED_VIEWS: readonly TicketListView[] = ['all', 'automatic', 'spam', 'deleted'];
 
@@ -59,6 +60,8 @@ export function TicketList(props: TicketListProps) {
   // A new list shows what fills the screen first, and the rest right after it. Who comes back to a row finds it at once.
   const wasWaiting = useDeferredValue(!data || isPlaceholderData, true);
   const isWhole = isPlaceholderData || !wasWaiting || left.id !== undefined;
+  // A window that shrinks meanwhile, as over a phone's keyboard, takes none of them away.
+  const [first] = useState(() => Math.ceil((innerHeight - ABOVE_PX) / ROW_PX));
   if (error && !data) {
     return (
       <div className={style.notes}>
@@ -68,7 +71,7 @@ export function TicketList(props: TicketListProps) {
   }
   if (!data) return <SkeletonRows />;
   if (data.length === 0) return isPlaceholderData ? <SkeletonRows /> : empty;
-  const drawn = isWhole ? data : data.slice(0, Math.ceil(innerHeight / ROW_PX));
+  const drawn = isWhole ? data : data.slice(0, first);
   return (
     <>
       {isPlaceholderData && <SkeletonRows />}

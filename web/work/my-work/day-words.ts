@@ -19,13 +19,11 @@ export function myDayActionText(
   return translate('Changed it');
 }
 
-const HOUR = HOUR_MS;
-
 /** How long somebody has waited, to stand in a sentence. */
 export function waitedText(since: string, now = Date.now()): string {
   const waited = now - Date.parse(since);
-  if (waited < HOUR) return translate('{n} min', { n: Math.max(1, Math.floor(waited / MINUTE_MS)) });
-  const hours = Math.floor(waited / HOUR);
+  if (waited < HOUR_MS) return translate('{n} min', { n: Math.max(1, Math.floor(waited / MINUTE_MS)) });
+  const hours = Math.floor(waited / HOUR_MS);
   return hours < 48 ? translate('{n} h', { n: hours }) : translate('{n} days', { n: Math.floor(hours / 24) });
 }
 
