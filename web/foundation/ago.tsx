@@ -4,9 +4,21 @@ import { type PointerEvent, useSyncExternalStore } from 'react';
 import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
 import { agoText, agoWithTime, formatDateTime } from './format.ts';
 
+const clocks = new Set<() => void>();
+let timer: ReturnType<typeof setInterval> | undefined;
+
+/** A long list has a hundred of them, and they go by one timer. */
 function everyHalfMinute(tell: () => void): () => void {
-  const timer = setInterval(tell, MINUTE_MS / 2);
-  return () => clearInterval(timer);
+  clocks.add(tell);
+  timer ??= setInterval(() => {
+    for (const tellOne of clocks) tellOne();
+  }, MINUTE_MS / 2);
+  return () => {
+    clocks.delete(tell);
+    if (clocks.size > 0) return;
+    clearInterval(timer);
+    timer = undefined;
+  };
 }
 const minute = () => Math.floor(Date.now() / MINUTE_MS);
 

@@ -106,7 +106,28 @@ export async function apiRequest<Answer = void>(
   }
 }
 
+/** While a screen is on its way to the eye. */
+let shown: Promise<void> | undefined;
+/** Pages that nobody looks at draw no frames. */
+const LONGEST_FRAMES_MS = 500;
+
+/**
+ * For a screen that is drawn and has what people came for: what it reads beside that is asked for once they see it. On a slow
+ * computer each question holds the next frame up.
+ */
+export async function showBeforeReading(): Promise<void> {
+  const next = new Promise<void>((resolve) => {
+    setTimeout(resolve, LONGEST_FRAMES_MS);
+    // The second frame begins once the first is on the screen.
+    requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(resolve)));
+  });
+  shown = next;
+  await next;
+  if (shown === next) shown = undefined;
+}
+
 async function read(path: string, patience: number): Promise<unknown> {
+  if (shown) await shown;
   const earlier = latest.get(path);
   const headers: Record<string, string> = earlier ? { 'If-None-Match': earlier.etag } : {};
   const readAnswer = async (response: Response) => {

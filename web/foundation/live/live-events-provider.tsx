@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
 import type { LiveEvent } from '#shared/records/live-events.ts';
 import { answerUnderway, takeOldestPlace } from '../api.ts';
+import { useFirstDrawn } from '../first-moments.tsx';
 import { useMe } from '../me.tsx';
 import { appQueryCache } from '../query-cache.ts';
 import { startActivityBeat } from './activity-beat.ts';
@@ -28,15 +29,19 @@ export function LiveEventsProvider({ children }: { children: ReactNode }) {
   useEffect(() => {
     if (!membershipId) return undefined;
     const closeStream = follow(membershipId);
-    const stopBeat = startActivityBeat(postActive);
     const stopBadge = keepBadgeFresh();
-    void renewWebPush();
     return () => {
       closeStream();
-      stopBeat();
       stopBadge();
     };
   }, [membershipId]);
+
+  const isDrawn = useFirstDrawn();
+  useEffect(() => {
+    if (!membershipId || !isDrawn) return undefined;
+    void renewWebPush();
+    return startActivityBeat(postActive);
+  }, [membershipId, isDrawn]);
 
   return <LiveStatusContext value={status}>{children}</LiveStatusContext>;
 }

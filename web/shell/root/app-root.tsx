@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { matchPath, Route, Routes } from 'react-router';
-import type { StandalonePage } from '#web/foundation/feature.ts';
+import type { StandalonePage, Visitor } from '#web/foundation/feature.ts';
 import { onLumraHost } from '#web/foundation/host/lumra-host.ts';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import { DevBanner } from '#web/foundation/ui/notice.tsx';
@@ -12,9 +12,16 @@ import { NavigateRequestListener } from './navigate-request-listener.tsx';
 import { Placeholder } from './placeholder.tsx';
 import { useSignedIn } from './signed-in.ts';
 
-const pagesAlone = standalonePages
-  .filter(({ needs }) => needs === 'nothing')
-  .map(({ path, page }) => ({ path, Page: onDemand(pageAt(path) ?? page) }));
+/** For anyone: nobody is asked who they are. */
+const pagesAlone = [
+  {
+    path: '/download',
+    Page: onDemand<Visitor>(async () => (await import('../download/download-page.tsx')).DownloadPage),
+  },
+  ...standalonePages
+    .filter(({ needs }) => needs === 'nothing')
+    .map(({ path, page }) => ({ path, Page: onDemand(pageAt(path) ?? page) })),
+];
 
 /** The board product's own site has one page of this name for its boards. */
 function pageAt(path: string): StandalonePage['page'] | undefined {
@@ -33,9 +40,6 @@ export const fetchPageAlone = (pathname: string): Promise<void> | undefined =>
     // When it is shown it is asked for again, and tells why it fails.
     .catch(() => {});
 
-/** For anyone: nobody is asked who they are. */
-const DownloadPage = onDemand(async () => (await import('../download/download-page.tsx')).DownloadPage);
-
 export function AppRoot() {
   return (
     <>
@@ -43,7 +47,6 @@ export function AppRoot() {
         {pagesAlone.map(({ path, Page }) => (
           <Route key={path} path={path} element={<Page me={null} refresh={async () => {}} />} />
         ))}
-        <Route path="/download" element={<DownloadPage />} />
         <Route path="*" element={<AppWithPerson />} />
       </Routes>
       {/*

@@ -1,8 +1,9 @@
-import { useRef, useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import { AskQimoButton } from '#web/ai/public/ask-qimo-button.tsx';
 import { AskQimoDialog } from '#web/ai/public/ask-qimo-dialog.tsx';
 import { QimoAssignOffer } from '#web/ai/public/assign-offer.tsx';
 import { useCanAskQimo } from '#web/ai/public/use-can-ask-qimo.ts';
+import { showBeforeReading } from '#web/foundation/api.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { useCan } from '#web/foundation/me.tsx';
@@ -51,6 +52,10 @@ export function InboxPage() {
   );
   const filters = filtersOf(place, saved);
   const list = useTicketList(filters, isKnown && isTicketView(view));
+  const hasCome = list.data !== undefined;
+  useLayoutEffect(() => {
+    if (hasCome) void showBeforeReading();
+  }, [hasCome]);
   const { picked, actions } = usePickedTickets(
     [view, whose, place.category, place.mailbox, place.search, byWords].join('\n'),
   );
