@@ -1,6 +1,7 @@
 /** The line over which a page hears who is in its room and finds the others. It may break: what is connected stays so. */
 import type { RoomEvent, RoomSignal } from '#shared/records/media-rooms.ts';
 import { keepStream } from '#web/foundation/live/kept-stream.ts';
+import { untilNextTry } from '#web/foundation/next-try.ts';
 
 export type SignalLine = {
   /** Keeps trying while the server does not answer. */
@@ -20,20 +21,20 @@ const RETRY_MS = 1000;
 const ANSWER_WITHIN_MS = 10_000;
 
 export function openSignalLine(address: string, { onEvent, onStatus, onRefused }: Hearer): SignalLine {
-  let isClosed = false;
+  const leaving = new AbortController();
   /** The last signal that came. A line that takes the place of a dead one goes on from there. */
   let heard = '';
 
   /** A proxy may answer in place of a server that starts anew. */
   const askWhy = async () => {
     const status = await statusOf(address.replace(/\/signals$/, ''));
-    if (status === 403 && !isClosed) onRefused();
+    if (status === 403 && !leaving.signal.aborted) onRefused();
   };
   const closeStream = keepStream({
     address: () => (heard ? `${address}?after=${heard}` : address),
     hear: {
       room: ({ data, lastEventId }) => {
-        if (isClosed) return;
+        if (leaving.signal.aborted) return;
         heard = lastEventId || heard;
         onEvent(JSON.parse(data) as RoomEvent);
       },
@@ -58,7 +59,7 @@ export function openSignalLine(address: string, { onEvent, onStatus, onRefused }
     isSaying = true;
     for (;;) {
       const [next] = unsaid;
-      if (!next || isClosed) break;
+      if (!next || leaving.signal.aborted) break;
       const [to, signals] = next;
       unsaid.delete(to);
       const isSaid = await post(address, { to, signals });
@@ -69,7 +70,7 @@ export function openSignalLine(address: string, { onEvent, onStatus, onRefused }
         to,
         [...signals, ...since].filter(({ attempt }) => attempt === latest),
       );
-      await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+      await untilNextTry(0, { firstMs: RETRY_MS, signal: leaving.signal });
     }
     isSaying = false;
   };
@@ -80,7 +81,7 @@ export function openSignalLine(address: string, { onEvent, onStatus, onRefused }
       void sayAll();
     },
     close: () => {
-      isClosed = true;
+      leaving.abort();
       closeStream();
     },
   };
