@@ -10,7 +10,11 @@ const server = openTestServer();
 
 const ladderFor = async ({ ask }: Asking) => (await ask<DailyLadder>('GET', '/recess/daily/ladder')).body;
 const climb = ({ ask }: Asking, body: object) =>
-  ask<{ error?: { message: string; details: { path: string }[] } } | undefined>('POST', '/recess/daily/ladder', body);
+  ask<{ error?: { message: string; details: { path: string }[] } } | undefined>(
+    'POST',
+    '/recess/daily/ladder',
+    body,
+  );
 const answersOf = ({ puzzles }: DailyWarmup): WarmupAnswer[] =>
   puzzles.map((puzzle) => (puzzle.type === 'grid' ? puzzle.cells.toReversed() : 99));
 
