@@ -21,6 +21,7 @@ const CHANGING = new RegExp(
 const AND_REPLY = /,? (?:and|then) (?:then )?(?:reply|answer|tell|write|let|confirm|send)\b.*$/i;
 const ARTICLE = /^(?:an?|the|another|my|our|some) /i;
 const PRONOUN = /^(?:him|her|them|it|this customer|the customer|this client|the client)$/i;
+const EXAMPLE = 'Book a visit on Tuesday at 10';
 const USUAL_MINUTES = 60;
 const LONGEST_FREE = 240;
 const LONGEST_NAME = 120;
@@ -58,9 +59,7 @@ export function booking(input: AgentEngineInput): object | undefined {
   const start = wanted ?? free?.data.slots[0]?.start;
   const cards = free ? [free.id] : [];
   if (!start) {
-    return free
-      ? answer('', { cards })
-      : unsure('I need a time for that. Say it like “Book a visit on Tuesday at 10”.');
+    return free ? answer('', { cards }) : unsure(`I need a time for that. Say it like “${EXAMPLE}”.`);
   }
   const ticket = found(input, 'ticket.read')?.data.ticket ?? ticketOf(input, who ?? '');
   const known = found(input, 'crm.client');

@@ -27,3 +27,18 @@ test.each([
 ])('%s', (said, english) => {
   expect(inEnglish(said)?.words).toBe(english);
 });
+
+/** What the refusals offer to somebody who reads them in another language. */
+test.each(['de', 'ar'])('the examples in the texts of %s are understood', async (language) => {
+  const texts = (await import(`../../../../web/words/${language}.json`)) as {
+    default: Record<string, string>;
+  };
+  const offered = Object.entries(texts.default).filter(([key]) =>
+    /“Give the \w+ (?:tickets )?to \w+”/.test(key),
+  );
+  expect(offered.length).toBe(2);
+  for (const [, text] of offered) {
+    const [, example = ''] = /[„“](.+?)[“”]/.exec(text) ?? [];
+    expect(inEnglish(example)?.words).toMatch(/^give all tickets about \S+ to \S+$/);
+  }
+});

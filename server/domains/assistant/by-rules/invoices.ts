@@ -5,6 +5,7 @@ import { answer, capital, found, lookInto, unsure } from './plain-answers.ts';
 const SALE =
   /^(?<verb>write|make|create|draft|send|prepare)(?: me)? an? (?<kind>invoice|quote) (?:for|to) (?<who>.+?)(?:,|:| for| over)? (?<count>\d{1,5}(?:\.\d{1,3})?) (?<what>\D+?) (?:at|@|for) [$€£¥]?(?<price>\d{1,7}(?:\.\d{1,3})?)(?: each)?$/i;
 const WANTS = /^(?:write|make|create|draft|send|prepare)(?: me)? an? (?:invoice|quote)\b/i;
+const EXAMPLE = 'Write an invoice for David Okafor for 3 hours at 80';
 const LONGEST_NAME = 120;
 
 export function invoices(input: AgentEngineInput): object | undefined {
@@ -18,7 +19,7 @@ export function invoices(input: AgentEngineInput): object | undefined {
     return unsure(why);
   }
   if (!sale) {
-    return unsure('Say it like “Write an invoice for David Okafor for 3 hours at 80”.');
+    return unsure(`I need all of it in one sentence, like “${EXAMPLE}”.`);
   }
   const { verb = '', kind = '', who = '', count = '', what = '', price = '' } = sale;
   const known = found(input, 'crm.client');

@@ -14,6 +14,8 @@ const ABOUT_ME =
   /^(?:remember|keep in mind|note)(?: that|:)? (?<what>(?:i|i['’](?:m|ve|ll|d)|my|we|our)\b.+)$/i;
 const NAME = /^[Cc]all me (?<what>\p{Lu}[\p{L}\p{M}’'-]*)$/u;
 
+const EXAMPLE = 'Add a task: call Helen';
+
 export function toKeep(input: AgentEngineInput): object | undefined {
   const { words, abilities } = input;
   const propose = (kind: string, payload: object) => answer('', { proposals: [{ kind, payload }] });
@@ -21,7 +23,7 @@ export function toKeep(input: AgentEngineInput): object | undefined {
   if (asked) {
     const { what, day } = asked.groups ?? {};
     const task = [what, day].filter(Boolean).join(' ');
-    if (task === '') return unsure('I need the task itself. Say it like “Add a task: call Helen”.');
+    if (task === '') return unsure(`I need the task itself. Say it like “${EXAMPLE}”.`);
     return abilities.crm
       ? propose('crm.task', taskFrom(task, input))
       : unsure('Tasks stand in Halvo CRM, and you are not there. I can remind you of a ticket.');
