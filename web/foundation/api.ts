@@ -56,6 +56,16 @@ export function setProduct(name: string, tag: string): void {
   product = { name, tag };
 }
 
+let member: string | undefined;
+
+/**
+ * Whom the page shows, by their membership. Another window of the browser may sign somebody else in: the server refuses what
+ * this one still asks for.
+ */
+export function askAs(membershipId: string | undefined): void {
+  member = membershipId;
+}
+
 /**
  * The latest answers, by their paths. Most things are read again and again, and the server sends only what changed.
  * They are kept here and not by the browser, which would write customers' e-mails to the disk.
@@ -240,7 +250,7 @@ export function signInRedirect(
 
 async function send(
   path: string,
-  request: RequestInit & { body?: string | Blob },
+  request: Omit<RequestInit, 'headers'> & { headers: Record<string, string>; body?: string | Blob },
   readAnswer: (response: Response) => Promise<unknown>,
   patience = PATIENCE_MS,
 ): Promise<unknown> {
@@ -249,7 +259,8 @@ async function send(
   const signal = request.signal ? AbortSignal.any([request.signal, lost.signal]) : lost.signal;
   let timer = loseAfter(patience + sizeOf(request.body) / SLOWEST_BYTES_PER_MS);
   try {
-    const response = await fetch(apiPath(path), { ...request, signal, credentials: 'same-origin' });
+    const headers = { ...request.headers, ...(member && { 'X-Varno-Member': member }) };
+    const response = await fetch(apiPath(path), { ...request, headers, signal, credentials: 'same-origin' });
     clearTimeout(timer);
     timer = loseAfter(REST_PATIENCE_MS);
     return await readAnswer(response);

@@ -13,6 +13,7 @@ import {
   wordsFor,
   writeDownSamples,
 } from '#server/domains/voice/public/sound.ts';
+import { waitAfter } from '#shared/wait-after.ts';
 import { type JoinedSound, joined, soundOf } from './joined-sound.ts';
 import { countSound, pausesOf } from './life.ts';
 import { type MeetingRow, rowOf, tellOfMeeting } from './meetings.ts';
@@ -221,7 +222,7 @@ function tryLater(meetingId: string, pieces: readonly KeptPiece[], error: unknow
   for (const piece of pieces) {
     if (piece.failures + 1 >= MOST_FAILURES) giveUp(meetingId, piece, null, error);
     else {
-      const notBefore = fromNow(FIRST_RETRY_MS * 2 ** piece.failures);
+      const notBefore = fromNow(waitAfter(piece.failures, FIRST_RETRY_MS));
       update('meetingPieces', { failures: piece.failures + 1, notBefore }, isPiece(meetingId, piece));
     }
   }
