@@ -1,4 +1,4 @@
-import './core/short-memory.ts';
+import './core/spare-memory.ts';
 import { createSecureServer } from 'node:http2';
 import { setTimeout } from 'node:timers/promises';
 import { serve } from '@hono/node-server';

@@ -1,75 +1,39 @@
 /**
  * Pictures that people send are written anew before anybody sees them: whatever hid in the old file is gone. That happens in a
- * process of its own, which ends when there is nothing left to draw. What its pixels took is free again then, and a file that
- * brings the library down leaves the server alone.
+ * process of its own: what their pixels took is free again afterwards, and a file that brings the library down leaves the
+ * server alone.
  */
-import { type ChildProcess, fork } from 'node:child_process';
-import { fileURLToPath } from 'node:url';
 import { Refusal } from '../refusal.ts';
+import { helperProcess } from './helper-process.ts';
 import type { Drawings, Drawn, Order } from './picture-process.ts';
 
-const IDLE_MS = 60_000;
-/** Where the system knows them: pixels are given back at once, not kept for the next picture. */
-const MEMORY = { MALLOC_ARENA_MAX: '2', MALLOC_MMAP_THRESHOLD_: '262144', MALLOC_TRIM_THRESHOLD_: '262144' };
+class Lost extends Error {}
 
-class Ended extends Error {}
-
-type Painter = {
-  process: ChildProcess;
-  waiting: Map<number, { resolve: (picture: unknown) => void; reject: (error: Error) => void }>;
-};
-
-let painter: Painter | undefined;
-let idle: NodeJS.Timeout | undefined;
+const waiting = new Map<number, { resolve: (picture: unknown) => void; reject: (error: Error) => void }>();
 let lastId = 0;
 
-function startPainter(): Painter {
-  const child = fork(fileURLToPath(new URL('picture-process.ts', import.meta.url)), {
-    // It finds nothing of ours there, neither settings nor secrets.
-    env: { PATH: process.env.PATH, ...MEMORY },
-    execArgv: [],
-    serialization: 'advanced',
-  });
-  const started: Painter = { process: child, waiting: new Map() };
-  const end = () => {
-    if (painter === started) painter = undefined;
-    for (const { reject } of started.waiting.values())
-      reject(new Ended('The drawing of pictures broke off.'));
-    started.waiting.clear();
-  };
-  child.on('message', ({ id, picture, failure }: Drawn) => {
-    const asked = started.waiting.get(id);
-    started.waiting.delete(id);
+const painter = helperProcess<Order, Drawn>(new URL('picture-process.ts', import.meta.url), {
+  hear: ({ id, picture, failure }) => {
+    const asked = waiting.get(id);
+    waiting.delete(id);
+    if (waiting.size === 0) painter.rest();
     if (failure === undefined) asked?.resolve(picture);
     else asked?.reject(new Error(failure));
-    if (started.waiting.size === 0) rest(started);
-  });
-  child.on('error', end);
-  child.on('exit', end);
-  return started;
-}
-
-/** Nothing waits for its end: neither a script that has done its work nor the server. */
-function rest({ process: child }: Painter): void {
-  child.unref();
-  child.channel?.unref();
-  idle = setTimeout(() => {
-    painter = undefined;
-    if (child.connected) child.disconnect();
-  }, IDLE_MS).unref();
-}
+  },
+  whenLost: () => {
+    const lost = [...waiting.values()];
+    waiting.clear();
+    for (const { reject } of lost) reject(new Lost('The drawing of pictures broke off.'));
+  },
+  // Where the system knows them: memory is given back at once, not kept for the next picture.
+  settings: { MALLOC_ARENA_MAX: '2', MALLOC_MMAP_THRESHOLD_: '262144', MALLOC_TRIM_THRESHOLD_: '262144' },
+});
 
 function order(drawing: Order['drawing'], given: unknown[]): Promise<unknown> {
-  clearTimeout(idle);
-  painter ??= startPainter();
-  const { process: child, waiting } = painter;
-  child.ref();
-  child.channel?.ref();
-  lastId += 1;
-  const id = lastId;
   return new Promise((resolve, reject) => {
-    waiting.set(id, { resolve, reject });
-    child.send({ id, drawing, given } satisfies Order);
+    lastId += 1;
+    waiting.set(lastId, { resolve, reject });
+    painter.order({ id: lastId, drawing, given });
   });
 }
 
@@ -78,7 +42,7 @@ const drawn =
   (...given: Parameters<Drawings[Name]>) =>
     order(drawing, given).catch((error: unknown) => {
       // It may have been another picture's fault.
-      if (error instanceof Ended) return order(drawing, given);
+      if (error instanceof Lost) return order(drawing, given);
       throw error;
     }) as ReturnType<Drawings[Name]>;
 
@@ -95,7 +59,7 @@ export const asJpeg = (path: string) => needed(jpeg(path));
 /** The middle of the picture in the file, as a square JPEG with sides of so many pixels. */
 export const squarePicture = (path: string, side: number) => needed(square(path, side));
 
-// Their descriptions stand where they are drawn.
+// `draw-pictures.ts` describes them.
 export const smallPicture = drawn('smallPicture');
 export const shownPicture = drawn('shownPicture');
 export const pictureWithin = drawn('pictureWithin');
