@@ -10,6 +10,7 @@
  * begins with `whenWritten`. Nothing calls a job off: one that is not wanted any more finds that out when it runs.
  */
 import { HOUR_MS } from '#shared/vocabulary/durations.ts';
+import { waitAfter } from '#shared/wait-after.ts';
 import { fromNow, now, nowInMs, steadyInMs, whenClockMoves } from './clock.ts';
 import { all, get, insert, run, sql, whenWritten, write } from './database.ts';
 import type { Domain } from './domain.ts';
@@ -187,7 +188,7 @@ function nextWaited(): Row | undefined {
 }
 
 function postpone({ id, failures }: Row): void {
-  const wait = Math.min(FIRST_RETRY_MS * 2 ** failures, LAST_RETRY_MS);
+  const wait = waitAfter(failures, FIRST_RETRY_MS, LAST_RETRY_MS);
   try {
     write(() => {
       run(

@@ -28,7 +28,9 @@ export const deviceRoutes = [
   keyedRoute('POST', '/hold', { body: holdCallByKeyRule }, ({ person, body }) =>
     fromDevice(person, (call) => holdCall(call, person.membershipId, body.on)),
   ),
-  keyedRoute('GET', '/signals', {}, ({ person }) => openRoomStream(person, !isRunning(person))),
+  keyedRoute('GET', '/signals', {}, ({ person, request }) =>
+    openRoomStream(person, request, !isRunning(person)),
+  ),
   keyedRoute('POST', '/signals', { body: roomSignalsRule }, ({ person, body }) =>
     passSignals(person, body.to, body.signals),
   ),

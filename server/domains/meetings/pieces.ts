@@ -41,6 +41,7 @@ export type KeptPiece = {
   type: string;
   fromAt: string;
   toAt: string;
+  cameAt: string | null;
   state: 'waiting' | 'written' | 'dropped' | 'failed';
   failures: number;
   notBefore: string | null;
@@ -109,6 +110,7 @@ export async function keepPiece(
       type: sound.type,
       fromAt: new Date(span.from).toISOString(),
       toAt: new Date(span.to).toISOString(),
+      cameAt: now(),
       seconds,
       doubleSeconds: recordedByOthers(id, span, { device, speaker: speaker?.label ?? null }),
       speaker: speaker?.label,

@@ -2,6 +2,7 @@
  * Sound that waits on this device while nobody records: its page or the whole browser was gone before the server had it. Any page of
  * the person sends it, whichever organization they work in now.
  */
+import { waitAfter } from '#shared/wait-after.ts';
 import { keysOnDevice } from '#web/foundation/device/device-storage.ts';
 import { nativeHost } from '#web/foundation/host.ts';
 import { uploadListenPiece } from '../listening/sound/sending.ts';
@@ -84,16 +85,16 @@ const LAST_RETRY_MS = 10 * 60_000;
 /** Returns what ends it. */
 export function keepSendingWaitingSound(): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
-  let wait = FIRST_RETRY_MS;
+  let failures = 0;
   const trySending = async () => {
     clearTimeout(timer);
     try {
       await sendWaitingSound();
-      wait = FIRST_RETRY_MS;
+      failures = 0;
     } catch {
       clearTimeout(timer);
-      timer = setTimeout(send, wait);
-      wait = Math.min(wait * 2, LAST_RETRY_MS);
+      timer = setTimeout(send, waitAfter(failures, FIRST_RETRY_MS, LAST_RETRY_MS));
+      failures += 1;
     }
   };
   const send = () => void trySending();
