@@ -110,8 +110,7 @@ function apart(text: string): string {
 }
 
 /** An English message beside texts of ours: its full stop would stand before it. */
-export const inOwnOrder = (text: string): string =>
-  /[\u0590-\u08ff]/.test(text) ? text : asEnglish(text);
+export const inOwnOrder = (text: string): string => (/[\u0590-\u08ff]/.test(text) ? text : asEnglish(text));
 
 /** Without the marks that keep values in their order: for file names, and for words that leave the page. */
 export const unmarked = (text: string): string => text.replaceAll(/[\u2066-\u2069]/g, '');
