@@ -203,6 +203,19 @@ export function refuseOtherSites(request: Request): void {
   }
 }
 
+/**
+ * Somebody else has signed in, or another organization was chosen, in another window of the browser. Until a page has noticed,
+ * it asks for whom it shows: nothing may happen in the other one's name. Apps' tokens stand for one person in one organization.
+ */
+function refuseStalePage(request: Request, who: unknown): void {
+  const shown = request.headers.get('x-varno-member');
+  if (!shown || bearerToken(request)) return;
+  const { membershipId = shown } = who as Partial<Member>;
+  if (membershipId !== shown) {
+    throw new Refusal(401, 'other_member', 'Somebody else is at work in this browser by now.');
+  }
+}
+
 function apiRoute<Who, Handed>(
   method: Method,
   path: string,
@@ -218,6 +231,7 @@ function apiRoute<Who, Handed>(
       // No browser adds a key by itself.
       if (!holder && method !== 'GET') refuseOtherSites(request);
       const who = admit(holder ?? signedIn(request, side));
+      refuseStalePage(request, who);
       const body = rules.body && (await readJson(request, rules.maxBytes));
       const place = liveNow();
       // Nothing is awaited from here to the handler, so what a person may reach now they may still reach there.

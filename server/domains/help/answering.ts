@@ -106,4 +106,5 @@ function byWords({ again, articles }: HelpRecord): Found & { helped: HelpAnswer[
 }
 
 /** Up to the first heading, without the places of pictures: those go with the answer themselves. */
-const opening = (text: string): string => (text.split(/^##/m)[0] ?? '').replaceAll(/^shot: .*$/gm, '').trim();
+const opening = (text: string): string =>
+  (text.split(/^##/m)[0] ?? '').replaceAll(/^shot: .*\n+/gm, '').trim();

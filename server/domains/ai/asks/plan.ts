@@ -47,8 +47,8 @@ export function askRecordFor(
   zone: string,
 ): AskRecord {
   const { organizationId, membershipId } = member;
-  const people = all<{ id: string; name: string }>(
-    sql`select members.id, displayName as name from members join users on users.id = userId
+  const people = all<{ id: string; name: string; nickname: string | null }>(
+    sql`select members.id, displayName as name, members.nickname from members join users on users.id = userId
         where organizationId = ${organizationId} and not guest order by displayName`,
   );
   const categories = all<{ id: string; name: string }>(
