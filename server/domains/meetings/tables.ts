@@ -154,4 +154,6 @@ export const meetingTables: TableChanges = {
   alter table listeningSessions add column seenAt text;     -- others tell themselves what they have heard`,
   'when a piece of sound came': `
   alter table meetingPieces add column cameAt text;     -- missing in those of an earlier version`,
+  'pauses that nobody pressed': `
+  alter table meetingPauses add column byItself integer not null default 0;     -- its device stopped; others may have gone on`,
 };
