@@ -79,11 +79,11 @@ const FILING = /^(?:file|put|move|sort|tag|label|categori[sz]e) .+ (?:under|in|i
 function whyNot(input: AgentEngineInput): object | undefined {
   const { focus, words } = input;
   const plans = waysToSay(words, input).map((said) => planByRules(recordOf(said, input)));
-  const isClearOtherwise =
+  const whom = askWhom(words, input);
+  const isClearOtherwise = () =>
     plans.some(({ kind }) => kind === 'choose') ||
     readWishes({ ...input, words: withAnyOfThem(words, input) }).length > 0;
-  const whom = isClearOtherwise && askWhom(words, input);
-  if (whom) return whom;
+  if (whom && isClearOtherwise()) return whom;
   const ofOpenOne = waysToSay(words, input).map((said) =>
     planByRules(recordOf(said, { ...input, focus: { ...focus, ticketId: 'any' } })),
   );
