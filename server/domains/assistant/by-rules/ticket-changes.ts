@@ -100,7 +100,7 @@ function whyNot(input: AgentEngineInput): object | undefined {
 }
 
 /** "#1041, #1042 and #1043" */
-const NUMBERS = /#?\d{1,9}(?:(?:,? and |, ?)#?\d{1,9})+/;
+const NUMBERS = /#?\d{1,9}(?:(?:,? and |, ?| (?=#))#?\d{1,9})+/;
 
 /** Nothing where it is about something else. */
 export function readWishes(input: AgentEngineInput): Wish[] {
