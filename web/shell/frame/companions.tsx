@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { useChatSidebar, useKeepFirstSidebar } from '#web/foundation/chat-sidebar.tsx';
+import { useTellCutPaste } from '#web/foundation/compose/tell-cut-paste.ts';
 import { useFirstDrawn } from '#web/foundation/first-moments.tsx';
 import { crmEmbed } from '#web/foundation/host/crm-embed.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
@@ -29,6 +30,7 @@ export function FrameCompanions() {
   useNotificationOpen();
   useRememberRecentConversations(useChatSidebar().data);
   useKeepFirstSidebar();
+  useTellCutPaste();
   const isGuest = useIsGuest();
   useEffect(() => expectAnswerers(!isGuest), [isGuest]);
   const isDrawn = useFirstDrawn();
