@@ -4,6 +4,7 @@ import { apiPath } from '#shared/api-path.ts';
 import type { SignInIntent } from '#shared/vocabulary/sign-in.ts';
 import { inEnglish } from '#shared/words.ts';
 import { newClientKey } from './client-key.ts';
+import { hearDate } from './server-clock.ts';
 import { asEnglish, translateSaid } from './words.ts';
 
 export type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
@@ -261,6 +262,7 @@ async function send(
   try {
     const headers = { ...request.headers, ...(member && { 'X-Varno-Member': member }) };
     const response = await fetch(apiPath(path), { ...request, headers, signal, credentials: 'same-origin' });
+    hearDate(response.headers.get('date'));
     clearTimeout(timer);
     timer = loseAfter(REST_PATIENCE_MS);
     return await readAnswer(response);

@@ -5,7 +5,7 @@ import { MEETING_LIMITS as limits } from '#shared/vocabulary/meetings.ts';
 import { inMs, type JoinedSound } from './joined-sound.ts';
 import { hearLate, latenessOf, pauseAt, pausesOf } from './life.ts';
 import { type MeetingRow, rowOf, tellOfMeeting } from './meetings.ts';
-import { keepPassage, type NextPassage, passagesOf } from './passages.ts';
+import { keepPassage, type NextPassage, passagesOf, WRITTEN_AGAIN } from './passages.ts';
 import type { KeptPiece } from './pieces.ts';
 import { coveredMs, isAfterEnd, isPausedAt, type Span } from './recorded-time.ts';
 import { SOMEBODY } from './somebody.ts';
@@ -37,7 +37,8 @@ export function keepLines(
   const passage = keepPassage(meetingId, stretches, writtenOf(sound));
   const added = changeLines(meetingId, withoutDoubles(meeting, counting), {
     passage,
-    replaced: passagesOf(stretches),
+    before: linesBefore(meetingId, stretches),
+    until: sound.cut < sound.samples.length ? momentIn(sound, sound.cut) : Infinity,
     isSample,
   });
   const last = counting.at(-1);
@@ -61,19 +62,26 @@ function momentsBeside(meetingId: string, { beside: [before, after] }: Passage):
 }
 
 /** Pieces are on their way for different times, and what was said keeps its order. */
-function saidIn({ parts, cut }: Passage, heard: readonly HeardPart[], beside: Span): Said[] {
+function saidIn(sound: Passage, heard: readonly HeardPart[], beside: Span): Said[] {
   let latest = beside.from;
   return heard.map(({ text, from, to }, place) => {
-    const sample = Math.min(from * SAMPLE_RATE, cut - 1);
-    const part = parts.findLast(({ start }) => start <= sample) ?? parts[0];
-    if (!part) throw new Error('There is no sound.');
-    const at = Math.min(
-      Math.max(latest + 1, part.at + inMs(sample - part.start)),
-      beside.to - heard.length + place,
-    );
+    const sample = Math.min(from * SAMPLE_RATE, sound.cut - 1);
+    const at = Math.min(Math.max(latest + 1, momentIn(sound, sample)), beside.to - heard.length + place);
     latest = at;
-    return { text, at, to: at + Math.max(0, to - from) * 1000, piece: part.stretch.piece };
+    const { piece } = partAt(sound, sample).stretch;
+    return { text, at, to: at + Math.max(0, to - from) * 1000, piece };
   });
+}
+
+function partAt({ parts }: JoinedSound, sample: number): JoinedSound['parts'][number] {
+  const part = parts.findLast(({ start }) => start <= sample) ?? parts[0];
+  if (!part) throw new Error('There is no sound.');
+  return part;
+}
+
+function momentIn(sound: JoinedSound, sample: number): number {
+  const { at, start } = partAt(sound, sample);
+  return at + inMs(sample - start);
 }
 
 function writtenOf({ parts, cut, samples }: Passage) {
@@ -111,7 +119,24 @@ function withoutDoubles({ id, source }: MeetingRow, said: readonly Said[]): read
   });
 }
 
-type Place = { passage: number; replaced: readonly number[]; isSample: boolean };
+type OldLine = Span & { seq: number; label: string; personId: string | null };
+
+/** What was written down of this sound until now. */
+const linesBefore = (meetingId: string, stretches: Passage['stretches']): OldLine[] =>
+  all<Omit<OldLine, 'from' | 'to'> & { at: string; toAt: string | null }>(
+    sql`select seq, at, toAt, label, personId from meetingLines
+        where meetingId = ${meetingId} and (passage in ${anyOf(passagesOf(stretches))}
+          or (passage = ${WRITTEN_AGAIN} and pieceSeq in ${anyOf(stretches.map(({ piece }) => piece.seq))}))
+        order by at, seq`,
+  ).map(({ at, toAt, ...line }) => ({ ...line, from: Date.parse(at), to: Date.parse(toAt ?? at) }));
+
+type Place = {
+  passage: number;
+  before: readonly OldLine[];
+  /** What was said from this moment on is written down next. */
+  until: number;
+  isSample: boolean;
+};
 
 /**
  * Part of a write: what is said in a passage, in the place of what was written down of those before it. A line that is there still keeps
@@ -120,18 +145,14 @@ type Place = { passage: number; replaced: readonly number[]; isSample: boolean }
 function changeLines(
   meetingId: string,
   said: readonly Said[],
-  { passage, replaced, isSample }: Place,
+  { passage, before, until, isSample }: Place,
 ): number {
   const { next, count } = get<{ next: number; count: number }>(
     sql`select coalesce(max(seq) + 1, 0) as next, count(*) as count from meetingLines where meetingId = ${meetingId}`,
   ) ?? { next: 0, count: 0 };
   // One sample tells enough.
   if (isSample && count > 0) return 0;
-  const before = new Map(
-    all<{ seq: number; at: string }>(
-      sql`select seq, at from meetingLines where meetingId = ${meetingId} and passage in ${anyOf(replaced)} order by at, seq`,
-    ).map(({ seq, at }) => [seq, Date.parse(at)]),
-  );
+  const left = new Set(before);
   let seq = next;
   for (const { text, at, to, piece } of said) {
     const line = {
@@ -141,20 +162,37 @@ function changeLines(
       text: text.slice(0, limits.line).toWellFormed(),
       passage,
     };
-    const [same] = [...before].find(([, time]) => Math.abs(time - at) < ABOUT_MS) ?? [];
-    if (same !== undefined) {
-      before.delete(same);
-      update('meetingLines', line, sql`meetingId = ${meetingId} and seq = ${same}`);
+    const span = { from: at, to };
+    const same = sameLine(span, [...left]);
+    if (same) {
+      left.delete(same);
+      update('meetingLines', line, sql`meetingId = ${meetingId} and seq = ${same.seq}`);
     } else if (count + seq - next < limits.lines) {
-      const by = { label: piece.speaker ?? SOMEBODY, personId: piece.speakerId, sample: isSample };
-      insert('meetingLines', { meetingId, seq, ...line, ...by });
+      const known = mostOf(span, before);
+      const by = known
+        ? { label: known.label, personId: known.personId }
+        : { label: piece.speaker ?? SOMEBODY, personId: piece.speakerId };
+      insert('meetingLines', { meetingId, seq, ...line, ...by, sample: isSample });
       findMarked(meetingId, seq, at);
       seq += 1;
     }
   }
-  run(sql`delete from meetingLines where meetingId = ${meetingId} and seq in ${anyOf([...before.keys()])}`);
+  const isLast = ({ from }: OldLine) => from >= until - ABOUT_MS;
+  const those = (lines: OldLine[]) =>
+    sql`meetingId = ${meetingId} and seq in ${anyOf(lines.map((line) => line.seq))}`;
+  run(sql`delete from meetingLines where ${those([...left].filter((line) => !isLast(line)))}`);
+  update('meetingLines', { passage: WRITTEN_AGAIN }, those([...left].filter(isLast)));
   return seq - next;
 }
+
+/** Engines make other sentences of the same words once they hear what was said around them. */
+const sameLine = (span: Span, lines: readonly OldLine[]): OldLine | undefined =>
+  lines.find(({ from }) => Math.abs(from - span.from) < ABOUT_MS) ??
+  lines.find((line) => coveredMs(line, [span]) > (line.to - line.from) / 2);
+
+/** The one that had more than half of these words. */
+const mostOf = (span: Span, lines: readonly OldLine[]): OldLine | undefined =>
+  lines.find((line) => coveredMs(span, [line]) > (span.to - span.from) / 2);
 
 /** Somebody marks what was said just before, and it is written down only after that. */
 const MARKED_WITHIN_MS = 30_000;

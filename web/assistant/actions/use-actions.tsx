@@ -5,6 +5,7 @@ import { ApiError } from '#web/foundation/api.ts';
 import { secondsUntil, useSecondsUntil } from '#web/foundation/countdown.tsx';
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
+import { momentHere } from '#web/foundation/server-clock.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useFailureToast } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
@@ -130,7 +131,7 @@ export function useActionDoneToast(onChanged: OnChanged): (action: SibboAction) 
   const tellUndone = useTellUndone();
   return (action) => {
     const { id, result, undoUntil } = action;
-    const sendsAt = Date.parse(result?.sendsAt ?? '');
+    const sendsAt = momentHere(result?.sendsAt);
     const waits = secondsUntil(sendsAt) > 0;
     cheerMascot();
     toast(
@@ -140,7 +141,7 @@ export function useActionDoneToast(onChanged: OnChanged): (action: SibboAction) 
         ? undefined
         : {
             label: translate('Undo'),
-            ...(waits && { until: Date.parse(undoUntil) }),
+            ...(waits && { until: momentHere(undoUntil) }),
             onClick: () => void undo(id).then(tellUndone, tellFailure),
           },
       id,
