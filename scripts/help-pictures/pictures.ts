@@ -67,10 +67,17 @@ const scenes: Record<string, Scene> = {
     await page.getByLabel(say('Everyone on the team')).check();
     await page.getByLabel(say('What email address do customers write to?')).fill('info@marlowfinch.example');
     await page.getByLabel(say('Name your team sees')).fill('Front desk');
-    await page.getByRole('button', { name: say('Next') }).click();
+    await page
+      .getByRole('dialog')
+      .getByRole('button', { name: say('Next') })
+      .click();
     await page.getByLabel(say('Forwarding')).check();
     await page.getByLabel(say('Send replies from this address (SMTP)')).uncheck();
-    await page.getByRole('button', { name: say('Add mailbox') }).click();
+    // Other languages call the button behind the dialog the same.
+    await page
+      .getByRole('dialog')
+      .getByRole('button', { name: say('Add mailbox') })
+      .click();
     return anchor(page, 'forwarding-address');
   },
   'get-help-code': onPage('/app/support-access', 'help-code'),

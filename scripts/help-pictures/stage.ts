@@ -59,7 +59,7 @@ export async function openStage(language: HelpLanguage): Promise<Stage> {
       });
       const value = startSession(person.userId, person.organizationId);
       await context.addCookies([{ name: SESSION_COOKIE, value, url: server.address }]);
-      context.setDefaultTimeout(10_000);
+      context.setDefaultTimeout(60_000);
       // Nor does that one tell that it keeps its e-mail.
       await context.route('**/api/health', (route) => route.fulfill({ json: {} }));
       return context.newPage();
