@@ -3,6 +3,7 @@ import { startInLanguage } from './start-language.ts';
 import {
   currentLanguage,
   deviceLanguage,
+  englishOf,
   languageName,
   setLanguage,
   startLanguage,
@@ -194,5 +195,7 @@ test('what the server said in English is shown in the language of the page', asy
     'Eine Kategorie namens „Tax (2 | 3)“ gibt es schon.',
   );
   expect(translateSaid('Ann has it.')).toBe('Ann has it.');
+  expect(englishOf('diese umfrage ist geschlossen')).toBe('This poll is closed.');
+  expect(englishOf('Was ist das?')).toBeUndefined();
   expect(translateSaid('Tea | or coffee?')).toBe('Tea | or coffee?');
 });

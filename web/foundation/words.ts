@@ -58,6 +58,14 @@ export function translateSaid(said: string): string {
   return key === undefined ? noted(apart(said), said) : noted(textOf(key, values), key, values);
 }
 
+/** The English of a text of ours that somebody typed in the language in use; nothing for words of their own. */
+export function englishOf(said: string): string | undefined {
+  const { compare } = new Intl.Collator(undefined, { sensitivity: 'accent', ignorePunctuation: true });
+  const plain = unmarked(said).trim();
+  const [key] = Object.entries(words).find(([, text]) => compare(text, plain) === 0) ?? [];
+  return key === undefined ? undefined : lookUp(NO_WORDS, key);
+}
+
 /** The same in two pieces, for a value that a screen sets between them, such as a name in bold. */
 export function translateAround<const Text extends string>(
   key: LiteralText<Text> | Word,
