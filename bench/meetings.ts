@@ -50,7 +50,7 @@ const start = () =>
     VARNO_AI_URL: engine.address,
     VARNO_AI_MODEL: 'right',
   });
-let server = await start();
+// Before the server: it would wait for so many lines, and its demo companies have work of their own.
 openDatabase(join(data, 'varno.db'), domains);
 const organizationId = makeOrganization();
 const ann = makePerson(organizationId, 'Ann', 'owner');
@@ -62,6 +62,7 @@ const long = makeSummedUpMeeting(
   { body: { overview: 'A long day.', decisions: ['To go on'], nextSteps: [], openQuestions: [] } },
 );
 closeDatabase();
+let server = await start();
 
 type Asking = Omit<RequestInit, 'headers'> & { headers?: Record<string, string> };
 const ask = (path: string, init: Asking = {}, token = ann.token): Promise<Response> =>

@@ -3,6 +3,7 @@ import type { Page } from '@playwright/test';
 import { get, sql } from '#server/core/database.ts';
 import { makeOrganization, makePerson } from '#server/core/testing.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
+import type { MessagePage } from '#shared/records/chat.ts';
 import { type Colleague, expect, test } from './support/test.ts';
 
 const open = (page: Page, path: string) =>
@@ -55,3 +56,23 @@ for (const [way, leave] of Object.entries(WAYS)) {
     await expect(ann.page.getByRole('link', { name: 'milk 1 unread' })).toBeVisible();
   });
 }
+
+test('a window in which somebody else was signed in meanwhile says nothing in their name', async ({
+  team,
+}) => {
+  const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
+  const id = makeConversation([ann, ben], { name: 'tea' });
+  const { page } = ben;
+  await page.goto(`/app/chat/${id}`);
+  const box = page.getByRole('form', { name: 'Message #tea' }).getByRole('textbox');
+  await box.fill('Ben writes this');
+  // In another window of the same browser.
+  await page.context().addCookies(await ann.page.context().cookies());
+  await box.press('Enter');
+  await expect(page.getByRole('button', { name: 'Your account' })).toContainText('Ann');
+  await expect(page.getByText('Ben writes this')).toBeHidden();
+  const { messages } = (await (
+    await ann.api.get(`/api/v1/chat/conversations/${id}/messages`)
+  ).json()) as MessagePage;
+  expect(messages).toEqual([]);
+});

@@ -19,15 +19,19 @@ function makeAnswerable({ organizationId }: Colleague): string {
   return makeTicket(organizationId, { mailboxId: makeMailbox(organizationId), subject: 'No hot water' });
 }
 
-test('a colleague sees a reply that waits, and can take it back', async ({ team }) => {
+test('a colleague sees a reply that waits, and can take it back, whatever their clocks say', async ({
+  team,
+}) => {
   const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
+  await ann.page.clock.install({ time: Date.now() - HOUR_MS });
+  await ben.page.clock.install({ time: Date.now() + HOUR_MS });
   const path = `/app/tickets/${makeAnswerable(ann)}`;
   await ann.page.goto(path);
   await ben.page.goto(path);
   await button(ann.page, 'Reply to Helen Ashworth by email').click();
   await box(ann.page).fill('We come at ten.');
   await button(ann.page, 'Send email').click();
-  await expect(card(ann.page)).toContainText('Sending to helen@mail.example in');
+  await expect(card(ann.page)).toContainText(/Sending to helen@mail.example in \d\d? s/);
   await expect(card(ben.page)).toContainText('Written by Ann');
   await card(ben.page).getByRole('button', { name: 'Undo' }).click();
   await expect(box(ben.page)).toHaveValue('We come at ten.');

@@ -17,6 +17,10 @@ const KEEP_ALIVE_MS = 20_000;
 export const BEAT = 'event: beat\ndata: \n\n';
 export const RESET_EVENT = 'event: reset\ndata: \n\n';
 
+/** How far a page has heard. Its browser tells that when it comes back by itself, and the page when it opens another stream. */
+export const heardBefore = (request: Request): string | null =>
+  request.headers.get('last-event-id') ?? new URL(request.url).searchParams.get('after');
+
 const encoder = new TextEncoder();
 const streams = new Set<Open>();
 

@@ -10,10 +10,11 @@
  * begins with `whenWritten`. Nothing calls a job off: one that is not wanted any more finds that out when it runs.
  */
 import { HOUR_MS } from '#shared/vocabulary/durations.ts';
+import { waitAfter } from '#shared/wait-after.ts';
 import { fromNow, now, nowInMs, steadyInMs, whenClockMoves } from './clock.ts';
 import { all, get, insert, run, sql, whenWritten, write } from './database.ts';
 import type { Domain } from './domain.ts';
-import { isNoRoom } from './no-room.ts';
+import { passes } from './no-room.ts';
 
 type Job<Data> = { name: string; work: (data: Data) => void };
 type Row = { id: number; job: string; at: string; data: string; failures: number; wait: number | null };
@@ -162,7 +163,7 @@ function runNext(): void {
     } catch (error) {
       console.error(`The job ${due.job} failed and will be tried again.`, error);
       if (due.wait !== null) waitEnds.set(due.id, steadyInMs());
-      if (isNoRoom(error)) restsUntil = steadyInMs() + REST_MS;
+      if (passes(error)) restsUntil = steadyInMs() + REST_MS;
       else postpone(due);
     }
   }
@@ -187,7 +188,7 @@ function nextWaited(): Row | undefined {
 }
 
 function postpone({ id, failures }: Row): void {
-  const wait = Math.min(FIRST_RETRY_MS * 2 ** failures, LAST_RETRY_MS);
+  const wait = waitAfter(failures, FIRST_RETRY_MS, LAST_RETRY_MS);
   try {
     write(() => {
       run(

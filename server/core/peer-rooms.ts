@@ -3,10 +3,12 @@
  * other. Sound and picture never come by here, so a stream that breaks is no departure.
  *
  *     const rooms = peerRooms({ placesIn, goneFrom });
- *     keyedRoute('GET', '/signals', {}, ({ person }) => rooms.openStream(person, null))
+ *     keyedRoute('GET', '/signals', {}, ({ person, request }) => rooms.openStream(person, request, null))
  */
 import type { RoomEvent, RoomPlace, RoomSignal } from '#shared/records/media-rooms.ts';
-import { type EventStream, eventStream } from './event-streams.ts';
+import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
+import { nowInMs, steadyInMs } from './clock.ts';
+import { BEAT, type EventStream, eventStream, heardBefore } from './event-streams.ts';
 import { notFound } from './refusal.ts';
 import { settings } from './settings.ts';
 
@@ -23,20 +25,35 @@ type Known = {
   goneFrom: (room: string) => ReadonlyMap<number, Over>;
 };
 
-const MOST_WAITING = 200;
+type Said = { number: number; at: number; text: string };
+
+const MOST_KEPT = 200;
+/** A page whose line has died notices that within a minute. */
+const KEPT_MS = 2 * MINUTE_MS;
 
 const asEvent = (event: RoomEvent): string => `event: room\ndata: ${JSON.stringify(event)}\n\n`;
+
+/** Of the last signal. Pages tell it when they come back, also to a server that has started anew: so it begins with the time. */
+let lastNumber = nowInMs();
 
 export function peerRooms({ placesIn, goneFrom }: Known) {
   /** By the places' numbers. */
   const open = new Map<number, { place: PeerPlace; stream: EventStream }>();
-  /** For pages whose stream is not there yet, or broke for a moment. */
-  const waiting = new Map<number, { room: string; texts: string[] }>();
+  /**
+   * What others lately said to each page. Its stream may not be there yet, or be dead without anybody knowing: whoever opens
+   * one gets what they have not heard.
+   */
+  const said = new Map<number, { room: string; signals: Said[] }>();
   const openIn = (room: string) => [...open.values()].filter(({ place }) => place.room === room);
 
   return {
     /** `over`: the place is not wanted any more. `whenClosed` hears that the stream has ended, however that came. */
-    openStream: (place: PeerPlace, over: Over | null, whenClosed: () => void = () => {}): Response =>
+    openStream: (
+      place: PeerPlace,
+      request: Request,
+      over: Over | null,
+      whenClosed: () => void = () => {},
+    ): Response =>
       eventStream(place.sessionId, (stream) => {
         if (over) {
           stream.send(asEvent({ type: 'over', why: over }));
@@ -46,9 +63,12 @@ export function peerRooms({ placesIn, goneFrom }: Known) {
         const opened = { place, stream };
         open.set(place.id, opened);
         stream.send(asEvent({ type: 'welcome', you: place.id, iceServers: iceServers() }));
-        stream.send(asEvent({ type: 'people', people: placesIn(place.room) }));
-        for (const text of waiting.get(place.id)?.texts ?? []) stream.send(text);
-        waiting.delete(place.id);
+        // From now on the page misses the beat when it stays away.
+        stream.send(asEvent({ type: 'people', people: placesIn(place.room) }) + BEAT);
+        const heard = Number(heardBefore(request) ?? 0);
+        for (const { number, text } of said.get(place.id)?.signals ?? []) {
+          if (number > heard) stream.send(text);
+        }
         return () => {
           if (open.get(place.id) === opened) open.delete(place.id);
           whenClosed();
@@ -60,10 +80,12 @@ export function peerRooms({ placesIn, goneFrom }: Known) {
     passSignals: ({ id, room }: PeerPlace, to: number, signals: RoomSignal[]): void => {
       const places = placesIn(room).map((place) => place.id);
       if (!places.includes(to) || !places.includes(id)) throw notFound('They are not there any more.');
-      const text = asEvent({ type: 'signals', from: id, signals });
-      const other = open.get(to);
-      if (other) other.stream.send(text);
-      else waiting.set(to, { room, texts: [...(waiting.get(to)?.texts ?? []), text].slice(-MOST_WAITING) });
+      lastNumber += 1;
+      const text = `id: ${lastNumber}\n${asEvent({ type: 'signals', from: id, signals })}`;
+      const at = steadyInMs();
+      const lately = said.get(to)?.signals.filter((signal) => signal.at > at - KEPT_MS) ?? [];
+      said.set(to, { room, signals: [...lately, { number: lastNumber, at, text }].slice(-MOST_KEPT) });
+      open.get(to)?.stream.send(text);
     },
 
     /** Somebody came or went, or may do something else. */
@@ -77,7 +99,7 @@ export function peerRooms({ placesIn, goneFrom }: Known) {
         stream.send(why ? asEvent({ type: 'over', why }) : text);
         if (!why) continue;
         open.delete(place.id);
-        waiting.delete(place.id);
+        said.delete(place.id);
       }
     },
 
@@ -87,7 +109,7 @@ export function peerRooms({ placesIn, goneFrom }: Known) {
         stream.send(asEvent({ type: 'over', why: 'ended' }));
         open.delete(place.id);
       }
-      for (const [id, { room: its }] of waiting) if (its === room) waiting.delete(id);
+      for (const [id, { room: its }] of said) if (its === room) said.delete(id);
     },
   };
 }

@@ -15,6 +15,7 @@ import type { Permission } from '#shared/vocabulary/membership.ts';
 import { inEnglish } from '#shared/words.ts';
 import { type Account, accountOfToken, type Member, memberOf } from './accounts.ts';
 import { API_KEY_PREFIX, holderOfKey } from './api-keys.ts';
+import { isLocked } from './database.ts';
 import { liveNow, namingChange } from './live-events.ts';
 import { isNoRoom } from './no-room.ts';
 import { forbidden, Refusal } from './refusal.ts';
@@ -203,6 +204,19 @@ export function refuseOtherSites(request: Request): void {
   }
 }
 
+/**
+ * Somebody else has signed in, or another organization was chosen, in another window of the browser. Until a page has noticed,
+ * it asks for whom it shows: nothing may happen in the other one's name. Apps' tokens stand for one person in one organization.
+ */
+function refuseStalePage(request: Request, who: unknown): void {
+  const shown = request.headers.get('x-varno-member');
+  if (!shown || bearerToken(request)) return;
+  const { membershipId = shown } = who as Partial<Member>;
+  if (membershipId !== shown) {
+    throw new Refusal(401, 'other_member', 'Somebody else is at work in this browser by now.');
+  }
+}
+
 function apiRoute<Who, Handed>(
   method: Method,
   path: string,
@@ -218,6 +232,7 @@ function apiRoute<Who, Handed>(
       // No browser adds a key by itself.
       if (!holder && method !== 'GET') refuseOtherSites(request);
       const who = admit(holder ?? signedIn(request, side));
+      refuseStalePage(request, who);
       const body = rules.body && (await readJson(request, rules.maxBytes));
       const place = liveNow();
       // Nothing is awaited from here to the handler, so what a person may reach now they may still reach there.
@@ -266,6 +281,8 @@ function jsonAnswer(text: string, headers: Record<string, string> = {}): Respons
 
 const NO_ROOM =
   'There is no room left on the disk of Halvo Varno, so this was not saved. Try again once there is some.';
+/** No refusal: pages try again by themselves what they keep for people. */
+const HELD = "That didn't go through. Try again in a moment.";
 
 async function answering(handle: () => unknown): Promise<Response> {
   try {
@@ -276,6 +293,7 @@ async function answering(handle: () => unknown): Promise<Response> {
     if (error instanceof Refusal) return refused(error);
     console.error(error);
     if (isNoRoom(error)) return refused(new Refusal(507, 'no_room', NO_ROOM));
+    if (isLocked(error)) return refused(new Refusal(503, 'held', HELD));
     return refused(new Refusal(500, 'internal', inEnglish('Something went wrong.')));
   }
 }

@@ -25,6 +25,7 @@ import { useHasStarted } from '#web/foundation/first-moments.tsx';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { ticketCountsQuery } from '#web/foundation/queries.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { momentHere } from '#web/foundation/server-clock.ts';
 
 const sibboQueryKey = ['varno', 'sibbo'] as const;
 /** What is the person's alone. */
@@ -129,6 +130,13 @@ const activityQuery = queryOptions({
 });
 export const useAgentActivity = () => useQuery(activityQuery);
 
+/** What waits to be pressed, the latest first. */
+export const waitingActionsQuery = queryOptions({
+  queryKey: [...sibboQueryKey, 'waiting'],
+  meta: { staleOn: { sibbo: true } },
+  queryFn: () => readList<SibboAction>('/sibbo/agent/actions?status=proposed&limit=100'),
+});
+
 const actionPath = (id: string) => `/sibbo/agent/actions/${id}`;
 
 export const readAction = (id: string): Promise<SibboAction> =>
@@ -159,7 +167,7 @@ export const actionOnItsWayQuery = ({ id, result }: SibboAction) =>
     gcTime: 0,
     refetchInterval: ({ state: { data } }) => {
       const { email, sendsAt } = data?.result ?? result ?? {};
-      return email === 'waiting' && Math.max(A_MOMENT_MS, Date.parse(sendsAt ?? '') - Date.now());
+      return email === 'waiting' && Math.max(A_MOMENT_MS, momentHere(sendsAt) - Date.now());
     },
   });
 

@@ -4,6 +4,7 @@ import { apiPath } from '#shared/api-path.ts';
 import type { SignInIntent } from '#shared/vocabulary/sign-in.ts';
 import { inEnglish } from '#shared/words.ts';
 import { newClientKey } from './client-key.ts';
+import { hearDate } from './server-clock.ts';
 import { asEnglish, translateSaid } from './words.ts';
 
 export type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
@@ -54,6 +55,16 @@ export const productTag = (): string => product.tag;
 
 export function setProduct(name: string, tag: string): void {
   product = { name, tag };
+}
+
+let member: string | undefined;
+
+/**
+ * Whom the page shows, by their membership. Another window of the browser may sign somebody else in: the server refuses what
+ * this one still asks for.
+ */
+export function askAs(membershipId: string | undefined): void {
+  member = membershipId;
 }
 
 /**
@@ -240,7 +251,7 @@ export function signInRedirect(
 
 async function send(
   path: string,
-  request: RequestInit & { body?: string | Blob },
+  request: Omit<RequestInit, 'headers'> & { headers: Record<string, string>; body?: string | Blob },
   readAnswer: (response: Response) => Promise<unknown>,
   patience = PATIENCE_MS,
 ): Promise<unknown> {
@@ -249,7 +260,9 @@ async function send(
   const signal = request.signal ? AbortSignal.any([request.signal, lost.signal]) : lost.signal;
   let timer = loseAfter(patience + sizeOf(request.body) / SLOWEST_BYTES_PER_MS);
   try {
-    const response = await fetch(apiPath(path), { ...request, signal, credentials: 'same-origin' });
+    const headers = { ...request.headers, ...(member && { 'X-Varno-Member': member }) };
+    const response = await fetch(apiPath(path), { ...request, headers, signal, credentials: 'same-origin' });
+    hearDate(response.headers.get('date'));
     clearTimeout(timer);
     timer = loseAfter(REST_PATIENCE_MS);
     return await readAnswer(response);

@@ -3,6 +3,7 @@
 import type { Language } from '#shared/languages.ts';
 import { coinDigits, moneyWith } from '#shared/texts/money.ts';
 import { DAY_MS, MINUTE_MS } from '#shared/vocabulary/durations.ts';
+import { serverNow } from './server-clock.ts';
 import { asEnglish, currentLanguage, translate, withCommas, withDots } from './words.ts';
 
 /**
@@ -174,7 +175,7 @@ export function clockIn(timeZone: string) {
 }
 
 /** How long ago, for lists: "5 min ago", "Tue", "Mar 4". */
-export function agoText(time: string, now = Date.now()): string {
+export function agoText(time: string, now = serverNow()): string {
   const date = new Date(time);
   const age = now - date.getTime();
   const min = Math.round(age / MINUTE_MS);
@@ -187,7 +188,7 @@ export function agoText(time: string, now = Date.now()): string {
 }
 
 /** The same with the clock time: "5 min ago · 9:05 AM", "Tue, 9:05 AM". */
-export function agoWithTime(time: string, now = Date.now()): string {
+export function agoWithTime(time: string, now = serverNow()): string {
   const date = new Date(time);
   const join = now - date.getTime() < DAY_MS ? withDots : withCommas;
   return join([agoText(time, now), clock().format(date)]);

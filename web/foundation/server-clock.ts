@@ -19,8 +19,23 @@ export function hearServerClock(answer: { now: string }): void {
   ahead = isSameClock ? Math.max(ahead ?? measured, measured) : measured;
 }
 
+/** Every answer carries the second in which it left, and may have been on its way for a while. */
+const COARSE_MS = 3000;
+
+/** The same by the `Date` of any answer: enough to know a clock that is wrong. */
+export function hearDate(date: string | null): void {
+  const measured = Date.parse(date ?? '') - Date.now();
+  const isWrong = Math.abs(measured - (ahead ?? 0)) > COARSE_MS;
+  if (isWrong || (ahead !== null && measured > ahead)) ahead = measured;
+}
+
 /** A moment of the server's, by the clock of this device. */
 export const onThisClock = (serverTime: number): number => serverTime - (ahead ?? 0);
+
+/** The same for a time as it stands in an answer. */
+export const momentHere = (time: string | null | undefined): number => onThisClock(Date.parse(time ?? ''));
+
+export const serverNow = (): number => Date.now() + (ahead ?? 0);
 
 const PATIENCE_MS = 5000;
 

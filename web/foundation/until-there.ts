@@ -1,6 +1,4 @@
-import { onComeBack } from './come-back.ts';
-
-const LONGEST_WAIT_MS = 30_000;
+import { untilNextTry } from './next-try.ts';
 
 type Options = {
   signal?: AbortSignal;
@@ -19,16 +17,7 @@ export async function untilThere<Part>(
     } catch (error) {
       if (signal?.aborted || !onFailure(tries)) throw error;
     }
-    await nextHope(Math.min(LONGEST_WAIT_MS, 1000 * 2 ** (tries - 1)));
+    await untilNextTry(tries - 1, { signal });
     signal?.throwIfAborted();
   }
-}
-
-async function nextHope(longest: number): Promise<void> {
-  const hearing = new AbortController();
-  await new Promise<void>((resolve) => {
-    setTimeout(resolve, longest);
-    onComeBack(resolve, hearing.signal);
-  });
-  hearing.abort();
 }

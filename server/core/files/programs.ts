@@ -1,8 +1,8 @@
 /** Runs the programs that this server has beside it. They get little of the computer, and no time without end. */
-import { type ChildProcess, spawn } from 'node:child_process';
 import { access } from 'node:fs/promises';
-import { constants, setPriority } from 'node:os';
 import { delimiter, join } from 'node:path';
+import { helperProcess } from './helper-process.ts';
+import type { Order, Told } from './program-starter.ts';
 
 const found = new Map<string, boolean>();
 
@@ -20,9 +20,6 @@ export async function hasProgram(name: string): Promise<boolean> {
   return isThere;
 }
 
-/** How much of a program's complaints is kept: damaged films give reason for millions of them. */
-const MOST_WORDS = 2000;
-
 type RunOptions = {
   /** Milliseconds. */
   most: number;
@@ -33,8 +30,19 @@ type RunOptions = {
   /** What the program is told through its environment. */
   settings?: Readonly<Record<string, string>>;
   /** Gets what the program puts out. */
-  take?: (bytes: Buffer) => void;
+  take?: (bytes: Uint8Array) => void;
 };
+
+type Running = { hear: (told: Told) => void; fail: (error: Error) => void };
+const running = new Map<number, Running>();
+let lastId = 0;
+
+const starter = helperProcess<Order, Told>(new URL('program-starter.ts', import.meta.url), {
+  hear: (told) => running.get(told.id)?.hear(told),
+  whenLost: () => {
+    for (const { fail } of running.values()) fail(new Error('Whoever starts programs is gone.'));
+  },
+});
 
 /** Fails when the program does, when it takes longer than it may, and when `signal` ends it. */
 export function runProgram(
@@ -43,41 +51,31 @@ export function runProgram(
   { most, signal, folder, isAwaited = false, settings, take }: RunOptions,
 ): Promise<void> {
   return new Promise((resolve, reject) => {
-    const child = spawn(name, parameters, {
-      cwd: folder,
-      stdio: ['ignore', take ? 'pipe' : 'ignore', 'pipe'],
-      // Some programs only start another one that does the work: as a group they end together.
-      detached: process.platform !== 'win32',
-      // It finds nothing of ours there, neither settings nor secrets.
-      env: { PATH: process.env.PATH, HOME: folder, TMPDIR: folder, LANG: 'C.UTF-8', ...settings },
-    });
-    const end = () => endGroup(child);
+    lastId += 1;
+    const id = lastId;
+    const end = () => starter.order({ id, end: true });
     const timer = setTimeout(end, most);
     signal.addEventListener('abort', end);
-    if (take) child.stdout?.on('data', take);
-    let words = '';
-    child.stderr?.setEncoding('utf8').on('data', (more: string) => {
-      words = (words + more).slice(-MOST_WORDS);
-    });
-    child.on('error', reject);
-    child.on('close', (code) => {
+    const finish = (error?: Error) => {
+      running.delete(id);
       clearTimeout(timer);
       signal.removeEventListener('abort', end);
-      if (code === 0) resolve();
-      else reject(new Error(`${name} ${code === null ? 'was ended' : 'failed'}. ${words}`));
+      if (running.size === 0) starter.rest();
+      if (error) reject(error);
+      else resolve();
+    };
+    running.set(id, {
+      fail: finish,
+      hear: (told) => {
+        if ('output' in told) take?.(told.output);
+        else if ('why' in told) finish(new Error(told.why));
+        else if (told.code === 0) finish();
+        else finish(new Error(`${name} ${told.code === null ? 'was ended' : 'failed'}. ${told.words}`));
+      },
     });
-    // A program that could not be started has no number.
-    if (child.pid !== undefined && !isAwaited)
-      setPriority(child.pid, constants.priority.PRIORITY_BELOW_NORMAL);
+    // It finds nothing of ours there, neither settings nor secrets.
+    const env = { PATH: process.env.PATH, HOME: folder, TMPDIR: folder, LANG: 'C.UTF-8', ...settings };
+    starter.order({ id, name, parameters, folder, env, isAwaited, isTaken: take !== undefined });
     if (signal.aborted) end();
   });
-}
-
-function endGroup({ pid }: ChildProcess): void {
-  if (pid === undefined) return;
-  try {
-    process.kill(process.platform === 'win32' ? pid : -pid, 'SIGKILL');
-  } catch {
-    // It has just ended by itself.
-  }
 }

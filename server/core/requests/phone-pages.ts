@@ -15,6 +15,6 @@ const DAY_SECONDS = 24 * 60 * 60;
 /** They bring a token along and never a cookie. What they may do they are told once a day. */
 export const letPhonesRead = cors({
   origin: ORIGINS,
-  exposeHeaders: ['etag', 'x-varno-place'],
+  exposeHeaders: ['date', 'etag', 'x-varno-place'],
   maxAge: DAY_SECONDS,
 });

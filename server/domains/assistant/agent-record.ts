@@ -6,6 +6,8 @@ import { dayAt } from '#server/core/days.ts';
 import { readableConversation, readableMessages } from '#server/domains/chat/public/access.ts';
 import { placedMessages, unreadDirect } from '#server/domains/chat/public/message-lines.ts';
 import { currencyOf } from '#server/domains/crm/public/money.ts';
+import { nameWords } from '#server/domains/people/public/called.ts';
+import { languageOf } from '#server/domains/people/public/language.ts';
 import { firstNameOf } from '#server/domains/people/public/members.ts';
 import { startOfToday, timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
 import { answerableCount } from '#server/domains/tickets/public/for-today.ts';
@@ -40,6 +42,7 @@ export function recordFor(
     ask,
     ...questionRecord(member, isForOneCustomer ? { ...asked, history: [], place: null } : asked),
     ...(english && { english }),
+    language: languageOf(member.membershipId),
     focus,
     abilities: {
       tickets: member.permissions.includes('ticket.view'),
@@ -53,7 +56,7 @@ export function recordFor(
     ...(crm.money && { currency: currencyOf(member.organizationId) }),
     rounds: [],
     me: { memories: memoriesForEngine(member, words) },
-    team: teamOf(member),
+    team: teamOf(member, words),
     ...(card && { card: { ...card, ref: 'card' } }),
     ...(cards.length > 0 && { cards: cards.map((one, place) => ({ ...one, ref: `card${place + 1}` })) }),
     ...(leftOut.length > 0 && { leftOutIds: leftOut }),
@@ -110,16 +113,23 @@ const ROLES: Record<MemberRole, 'owner' | 'admin' | 'staff'> = {
   read_only: 'staff',
 };
 
-function teamOf({ organizationId, membershipId }: Member): AgentEngineInput['team'] {
+/** Of a large team, those whom the words name come first. */
+function teamOf({ organizationId, membershipId }: Member, words: string): AgentEngineInput['team'] {
   const people = all<{ id: string; name: string; role: MemberRole; nickname: string | null }>(
     sql`select members.id, displayName as name, members.role, members.nickname
         from members join users on users.id = userId
         where organizationId = ${organizationId} and not guest
-        order by members.id = ${membershipId} desc, displayName limit ${limits.team}`,
+        order by members.id = ${membershipId} desc, displayName`,
   );
-  return people.map(({ id, name, role, nickname }) => ({
+  const said = new Set(people.length > limits.team ? nameWords(words) : []);
+  const isNamed = ({ name, nickname }: (typeof people)[number]) =>
+    nameWords(`${name} ${nickname ?? ''}`).some((word) => said.has(word));
+  const first = said.size > 0 ? people.filter((person) => person.id === membershipId || isNamed(person)) : [];
+  const chosen = [...new Set([...first, ...people])].slice(0, limits.team);
+  return chosen.map(({ id, name, role, nickname }) => ({
     id,
     firstName: firstNameOf(name).slice(0, limits.teamName),
+    name: name.slice(0, 160).toWellFormed(),
     role: ROLES[role],
     nickname,
     me: id === membershipId,

@@ -96,11 +96,11 @@ function recordsIn(lookup: AgentLookupDone): AnswerSource[] {
 export function savedText({ answer: { text, ideas, numbers } }: Stored): string {
   return [
     text,
-    ...ideas.map(({ title, detail }) => `${title}: ${detail}`),
-    ...numbers.map(({ said, answer }) => `${said} → ${answer}`),
+    ...ideas.map(({ title, detail }) => `${title}\n${detail}`),
+    numbers.map(({ said, answer }) => `${said} → ${answer}`).join('\n'),
   ]
     .filter(Boolean)
-    .join('\n')
+    .join('\n\n')
     .slice(0, sibboMemoryLimits.turnText)
     .toWellFormed();
 }

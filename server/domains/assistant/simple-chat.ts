@@ -14,7 +14,7 @@ import {
 } from '#shared/rules/sibbo.ts';
 import { SIBBO_ASK_LIMITS as limits } from '#shared/vocabulary/sibbo.ts';
 import { questionRecord } from './agent-record.ts';
-import { sumOfDay } from './by-rules/own-questions.ts';
+import { sumOfDay } from './by-rules/own-buttons.ts';
 import { plainIdeas } from './by-rules/plain-ideas.ts';
 import { numbers } from './by-rules/sums.ts';
 import { completedWords, NUMBERS_OF_ENGINE } from './completed.ts';
@@ -34,7 +34,8 @@ const simpleTask = engineTask<SimpleChatEngineInput, SimpleChatEngineReply>({
   reply: z.preprocess(completedWords, simpleChatEngineReplyRule) as z.ZodType<SimpleChatEngineReply>,
   sample: ({ ask, words, day }) => {
     if (ask === 'numbers' || (ask === 'chat' && checkNumbers(words).length > 0)) return numbers(words);
-    if (ask === 'day') return sumOfDay({ day });
+    // It could not answer what else one may ask there.
+    if (ask === 'day') return { ...sumOfDay({ day }), followUps: [] };
     return ask === 'ideas'
       ? plainIdeas(day)
       : { text: 'I can’t answer that without an AI engine.', mood: 'unsure' };

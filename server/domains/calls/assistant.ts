@@ -48,8 +48,8 @@ const keyedRoute = keyedRoutes(ROOM_PATH, assistantOfKey);
 
 export const assistantRoutes = [
   keyedRoute('GET', '', {}, () => ({})),
-  keyedRoute('GET', '/signals', {}, ({ person }) =>
-    assistantsRoom.openStream(person, callRow(person.callId)?.endedAt !== null),
+  keyedRoute('GET', '/signals', {}, ({ person, request }) =>
+    assistantsRoom.openStream(person, request, callRow(person.callId)?.endedAt !== null),
   ),
   keyedRoute('POST', '/signals', { body: roomSignalsRule }, ({ person, body }) =>
     assistantsRoom.passSignals(person, body.to, body.signals),

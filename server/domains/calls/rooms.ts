@@ -31,8 +31,8 @@ const rooms = peerRooms({
 
 const placeOf = ({ id, callId: room, sessionId }: CallDevice) => ({ id, room, sessionId });
 
-export const openRoomStream = (device: CallDevice, isOver: boolean): Response =>
-  rooms.openStream(placeOf(device), device.gone ?? (isOver ? 'ended' : null), () => {
+export const openRoomStream = (device: CallDevice, request: Request, isOver: boolean): Response =>
+  rooms.openStream(placeOf(device), request, device.gone ?? (isOver ? 'ended' : null), () => {
     // Signed out, from here or from afar: the others let go of this page now, not only once it misses its beats.
     if (isSignedOut(device)) tellRoom(device.callId);
   });
@@ -48,8 +48,8 @@ const assistantsPlace = ({ id, callId: room }: Assistant) => ({ id: -id, room, s
 
 /** The same for the assistant's own page. */
 export const assistantsRoom = {
-  openStream: (assistant: Assistant, isOver: boolean): Response =>
-    rooms.openStream(assistantsPlace(assistant), assistant.gone ?? (isOver ? 'ended' : null)),
+  openStream: (assistant: Assistant, request: Request, isOver: boolean): Response =>
+    rooms.openStream(assistantsPlace(assistant), request, assistant.gone ?? (isOver ? 'ended' : null)),
   passSignals: (from: Assistant, to: number, signals: RoomSignal[]): void =>
     rooms.passSignals(assistantsPlace(from), to, signals),
 };

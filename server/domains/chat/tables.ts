@@ -316,4 +316,6 @@ export const chatTables = {
 
   'files to present in calls': `
   insert into unreadMessages select rowKey from messages where fileIds <> '[]' on conflict do nothing;`,
+
+  'where a draft was written last': `alter table chatDrafts add column sessionId text;`,
 };

@@ -1,7 +1,7 @@
 /** The stream of live events, who is there and who types. */
 import { fromAreas } from '#server/core/areas.ts';
 import type { Domain } from '#server/core/domain.ts';
-import { startKeepAlive } from '#server/core/event-streams.ts';
+import { heardBefore, startKeepAlive } from '#server/core/event-streams.ts';
 import { emit, openStream } from '#server/core/live-events.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { holdersOfApp } from '#server/core/requests/holders.ts';
@@ -16,10 +16,8 @@ export const domain: Domain = {
   start: startKeepAlive,
   routes: [
     route('GET', '/events', { guests: true }, ({ member, request }) => {
-      // A page that takes the stream over from another one cannot send the header.
-      const after = new URL(request.url).searchParams.get('after');
       const listener = { ...member, device: request.headers.get('x-varno-device') };
-      return openStream(listener, request.headers.get('last-event-id') ?? after, () => {
+      return openStream(listener, heardBefore(request), () => {
         for (const [, greet] of fromAreas('greet')) greet(member);
         return arrive(member);
       });

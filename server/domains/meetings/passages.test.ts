@@ -1,9 +1,10 @@
 import { readFileSync } from 'node:fs';
 import { afterAll, expect, test, vi } from 'vitest';
 import { nowInMs } from '#server/core/clock.ts';
-import { all, sql, update, write } from '#server/core/database.ts';
+import { all, run, sql, update, write } from '#server/core/database.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
 import { hearTones, speakTones, toneName } from '#server/outside/speech/tones.ts';
+import { partsOf } from '#shared/parts-of.ts';
 import { pcmToWav } from '#shared/vocabulary/wave-file.ts';
 import { rowOf } from './meetings.ts';
 import { keepPiece } from './pieces.ts';
@@ -22,8 +23,14 @@ vi.mock('#server/domains/voice/public/sound.ts', async (original) => ({
   samplesOf: async (path: string) =>
     new Int16Array(new Uint8Array(readFileSync(path).subarray(HEAD_BYTES)).buffer),
   writeDownSamples: async (samples: Int16Array) =>
-    hearTones(samples, RATE).map(({ text, start, end }) => ({ text, from: start, to: end })),
+    partsOf(hearTones(samples, RATE), sentence).map((tones) => ({
+      text: tones.map(({ text }) => text).join(' '),
+      from: tones[0]?.start ?? 0,
+      to: tones.at(-1)?.end ?? 0,
+    })),
 }));
+/** So many tones make one for the engine. */
+let sentence = 1;
 
 const server = openTestServer();
 const ann = server.join(server.organization(), 'Ann Lee', 'owner');
@@ -34,13 +41,18 @@ const SECONDS = 18;
 const meeting = speakTones(SECONDS, RATE);
 const tones = (seconds: number) => Array.from({ length: seconds }, (_, tone) => toneName(tone)).join(' ');
 
-type Piece = { place: number; from: number; border?: number; to: number };
+type Piece = { place: number; from: number; border?: number; to: number; device?: string };
 
 /** A piece of a meeting that ended at that moment. What comes before its border is in the one before, too. */
-function send(id: string, { place, from, border = from, to }: Piece, over: number, sound = meeting) {
+function send(
+  id: string,
+  { place, from, border = from, to, device = 'her laptop' }: Piece,
+  over: number,
+  sound = meeting,
+) {
   const samples = sound.slice(Math.round(from * RATE), Math.round(to * RATE));
   const secondsAgo = (nowInMs() - over) / 1000 + sound.length / RATE - to;
-  const told = { type: 'audio/wav', isGoingOn: false, device: 'her laptop', secondsAgo };
+  const told = { type: 'audio/wav', isGoingOn: false, device, secondsAgo };
   const request = new Request('http://here/', { method: 'POST', body: pcmToWav(samples, RATE) });
   return keepPiece(rowOf(id), { seq: 3 + place, seconds: to - border, ...told }, request);
 }
@@ -125,3 +137,77 @@ test('what waited for a long time is written down in turn, and no word is torn',
   await allWrittenDown();
   expect(heardIn(id)).toBe(tones(Math.floor(pieces * each)));
 }, 60_000);
+
+test('where one of two devices leaves in mid-word, the transcript goes on with the other', async () => {
+  const room = speakTones(50, RATE);
+  const id = makeMeeting(ann);
+  const over = nowInMs() + 50_000;
+  passTime(4400);
+  await send(id, { place: 0, from: 0, to: 4.4 }, over, room);
+  await allWrittenDown();
+  for (let place = 0; place < 9; place++) {
+    passTime(5000);
+    const [from, to] = [place * 5 + 4.4, place * 5 + 9.4];
+    await send(id, { place, from, to, device: 'his phone' }, over, room);
+    await allWrittenDown();
+  }
+  expect(heardIn(id)).toBe(tones(49));
+});
+
+test('what two devices have heard is there once, and so is what only one of them has', async () => {
+  const id = makeMeeting(ann);
+  passTime(SECONDS * 1000);
+  const over = nowInMs();
+  await send(id, { place: 0, from: 0, to: 8.1 }, over);
+  await allWrittenDown();
+  // Its times are never quite the same.
+  await send(id, { place: 0, from: 4, to: SECONDS, device: 'his phone' }, over - 150);
+  await allWrittenDown();
+  passTime(20_000);
+  writeDownSoon(id);
+  await allWrittenDown();
+  expect(heardIn(id)).toBe(tones(SECONDS));
+});
+
+test.each([
+  ['the same sentences', 1, 1],
+  ['others', 3, 4],
+])(
+  'lines keep their speakers when a late piece has much written down once more, in %s',
+  async (_, before, after) => {
+    const long = speakTones(130, RATE);
+    const id = makeMeeting(ann);
+    passTime(200_000);
+    const over = nowInMs();
+    const sendAll = async (places: readonly number[]) => {
+      stop();
+      for (const place of places)
+        await send(id, { place, from: place * 10, to: place * 10 + 10 }, over, long);
+      passTime(20_000);
+      stop = goOnWritingDown();
+      await allWrittenDown();
+    };
+    const lines = () =>
+      all<{ seq: number; text: string; label: string }>(
+        sql`select seq, text, label from meetingLines where meetingId = ${id} order by at, seq`,
+      );
+    sentence = before;
+    await sendAll([0, 1, 2, 3, 4, 5]);
+    write(() => run(sql`update meetingLines set label = 'Speaker 1' where meetingId = ${id}`));
+    await sendAll([7, 8, 9, 10, 11, 12]);
+    write(() =>
+      run(sql`update meetingLines set label = 'Speaker 2' where meetingId = ${id} and label = 'Speaker'`),
+    );
+    const known = lines();
+    sentence = after;
+    await sendAll([6]);
+    sentence = 1;
+    expect(heardIn(id)).toBe(tones(130));
+    const speakers = lines().flatMap(({ text, label }) => text.split(' ').map(() => label));
+    expect(speakers.toSpliced(60, 10)).toEqual([
+      ...Array(60).fill('Speaker 1'),
+      ...Array(60).fill('Speaker 2'),
+    ]);
+    if (before === after) expect(lines().toSpliced(60, 10)).toEqual(known);
+  },
+);

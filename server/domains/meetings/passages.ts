@@ -19,6 +19,8 @@ export type NextPassage = {
 
 /** The passage of what is never written down again: its sound is gone, or an earlier version has kept it. */
 const STAYS = 0;
+/** The passage of lines whose sound is written down once more. Until that is done they stand there. */
+export const WRITTEN_AGAIN = -1;
 /** Part of a write: this piece cannot be read any more. */
 export const leavePassagesOf = (meetingId: string, { seq }: Pick<KeptPiece, 'seq'>): number =>
   run(

@@ -1,11 +1,12 @@
 /** What was heard becomes lines of the transcript, and what people said to Sibbo itself is done. */
 import { all, anyOf, get, insert, run, sql, update } from '#server/core/database.ts';
 import { type HeardPart, SAMPLE_RATE } from '#server/domains/voice/public/sound.ts';
+import { sameWord } from '#shared/texts/whole-words.ts';
 import { MEETING_LIMITS as limits } from '#shared/vocabulary/meetings.ts';
 import { inMs, type JoinedSound } from './joined-sound.ts';
 import { hearLate, latenessOf, pauseAt, pausesOf } from './life.ts';
 import { type MeetingRow, rowOf, tellOfMeeting } from './meetings.ts';
-import { keepPassage, type NextPassage, passagesOf } from './passages.ts';
+import { keepPassage, type NextPassage, passagesOf, WRITTEN_AGAIN } from './passages.ts';
 import type { KeptPiece } from './pieces.ts';
 import { coveredMs, isAfterEnd, isPausedAt, type Span } from './recorded-time.ts';
 import { SOMEBODY } from './somebody.ts';
@@ -35,9 +36,11 @@ export function keepLines(
   const late = latenessOf(meeting.endedOn, device);
   const counting = said.filter(({ at }) => !isPausedAt(at, pauses) && !isAfterEnd({ from: at }, end, late));
   const passage = keepPassage(meetingId, stretches, writtenOf(sound));
-  const added = changeLines(meetingId, withoutDoubles(meeting, counting), {
+  const before = linesBefore(meetingId, stretches);
+  const added = changeLines(meetingId, withoutDoubles(meeting, counting, before), {
     passage,
-    replaced: passagesOf(stretches),
+    before,
+    until: sound.cut < sound.samples.length ? momentIn(sound, sound.cut) : Infinity,
     isSample,
   });
   const last = counting.at(-1);
@@ -61,19 +64,26 @@ function momentsBeside(meetingId: string, { beside: [before, after] }: Passage):
 }
 
 /** Pieces are on their way for different times, and what was said keeps its order. */
-function saidIn({ parts, cut }: Passage, heard: readonly HeardPart[], beside: Span): Said[] {
+function saidIn(sound: Passage, heard: readonly HeardPart[], beside: Span): Said[] {
   let latest = beside.from;
   return heard.map(({ text, from, to }, place) => {
-    const sample = Math.min(from * SAMPLE_RATE, cut - 1);
-    const part = parts.findLast(({ start }) => start <= sample) ?? parts[0];
-    if (!part) throw new Error('There is no sound.');
-    const at = Math.min(
-      Math.max(latest + 1, part.at + inMs(sample - part.start)),
-      beside.to - heard.length + place,
-    );
+    const sample = Math.min(from * SAMPLE_RATE, sound.cut - 1);
+    const at = Math.min(Math.max(latest + 1, momentIn(sound, sample)), beside.to - heard.length + place);
     latest = at;
-    return { text, at, to: at + Math.max(0, to - from) * 1000, piece: part.stretch.piece };
+    const { piece } = partAt(sound, sample).stretch;
+    return { text, at, to: at + Math.max(0, to - from) * 1000, piece };
   });
+}
+
+function partAt({ parts }: JoinedSound, sample: number): JoinedSound['parts'][number] {
+  const part = parts.findLast(({ start }) => start <= sample) ?? parts[0];
+  if (!part) throw new Error('There is no sound.');
+  return part;
+}
+
+function momentIn(sound: JoinedSound, sample: number): number {
+  const { at, start } = partAt(sound, sample);
+  return at + inMs(sample - start);
 }
 
 function writtenOf({ parts, cut, samples }: Passage) {
@@ -88,30 +98,69 @@ function writtenOf({ parts, cut, samples }: Passage) {
 /** Clocks, and engines, are no more exact than that. */
 const ABOUT_MS = 750;
 const IS_DOUBLE = 0.8;
+const SHORT_WORD_MS = 250;
 
 /** Where two devices recorded the same room, both have heard the same words: those that stand there already count. */
-function withoutDoubles({ id, source }: MeetingRow, said: readonly Said[]): readonly Said[] {
+function withoutDoubles(
+  { id, source }: MeetingRow,
+  said: readonly Said[],
+  before: readonly OldLine[],
+): readonly Said[] {
   const [first] = said;
   if (!first || source !== 'in_person') return said;
-  const { device } = first.piece;
-  const isOthers = sql`meetingPieces.meetingId = ${id} and device is not ${device}`;
-  if (!get(sql`select 1 from meetingPieces where ${isOthers}`)) return said;
   const time = (ms: number) => new Date(ms).toISOString();
-  const [from, to] = [
-    Math.min(...said.map(({ at }) => at)) - ABOUT_MS,
-    Math.max(...said.map((one) => one.to)) + ABOUT_MS,
-  ];
-  const theirs = all<{ at: string; toAt: string }>(
-    sql`select at, meetingLines.toAt from meetingLines join meetingPieces on ${isOthers} and meetingPieces.seq = pieceSeq
-        where meetingLines.meetingId = ${id} and at < ${time(to)} and meetingLines.toAt > ${time(from)}`,
-  ).map((line): Span => ({ from: Date.parse(line.at) - ABOUT_MS, to: Date.parse(line.toAt) + ABOUT_MS }));
-  return said.filter((one) => {
-    const span = { from: one.at, to: Math.max(one.to, one.at + 1) };
-    return coveredMs(span, theirs) < (span.to - span.from) * IS_DOUBLE;
-  });
+  const from = time(Math.min(...said.map(({ at }) => at)) - ABOUT_MS);
+  const to = time(Math.max(...said.map((one) => one.to)) + ABOUT_MS);
+  const isOthers = sql`meetingPieces.meetingId = ${id} and device is not ${first.piece.device}`;
+  const recorded = all<{ fromAt: string; toAt: string }>(
+    sql`select fromAt, toAt from meetingPieces where ${isOthers} and fromAt < ${to} and toAt > ${from}`,
+  ).map((piece): Span => ({ from: Date.parse(piece.fromAt), to: Date.parse(piece.toAt) }));
+  if (recorded.length === 0) return said;
+  const lines = all<{ at: string; toAt: string; text: string }>(
+    sql`select at, meetingLines.toAt, text from meetingLines
+          join meetingPieces on ${isOthers} and meetingPieces.seq = pieceSeq
+        where meetingLines.meetingId = ${id} and at < ${to} and meetingLines.toAt > ${from}`,
+  ).map((line) => ({ from: Date.parse(line.at), to: Date.parse(line.toAt), text: line.text }));
+  return said.filter((one) => !isDouble(one, { lines, recorded, before }));
 }
 
-type Place = { passage: number; replaced: readonly number[]; isSample: boolean };
+type Theirs = { lines: readonly (Span & { text: string })[]; recorded: readonly Span[] };
+
+/**
+ * Rather twice than never: a short word between two lines of theirs, or after their device has left, is one that they did not hear. And of
+ * what stood there before, some may stand nowhere else, as theirs were left out because of it.
+ */
+function isDouble(
+  { text, at, to }: Said,
+  { lines, recorded, before }: Theirs & { before: readonly Span[] },
+): boolean {
+  if (lines.some((line) => Math.abs(line.from - at) < ABOUT_MS && sameWord(line.text, text))) return true;
+  const span = { from: at, to: Math.max(to, at + 1) };
+  const length = span.to - span.from;
+  if (coveredMs(span, before) > length * (1 - IS_DOUBLE)) return false;
+  const about = Math.min(ABOUT_MS, length / 4);
+  const near = lines.map((line) => ({ from: line.from - about, to: line.to + about }));
+  return coveredMs(span, near) >= length * IS_DOUBLE && coveredMs(span, recorded) > length - SHORT_WORD_MS;
+}
+
+type OldLine = Span & { seq: number; label: string; personId: string | null };
+
+/** What was written down of this sound until now. */
+const linesBefore = (meetingId: string, stretches: Passage['stretches']): OldLine[] =>
+  all<Omit<OldLine, 'from' | 'to'> & { at: string; toAt: string | null }>(
+    sql`select seq, at, toAt, label, personId from meetingLines
+        where meetingId = ${meetingId} and (passage in ${anyOf(passagesOf(stretches))}
+          or (passage = ${WRITTEN_AGAIN} and pieceSeq in ${anyOf(stretches.map(({ piece }) => piece.seq))}))
+        order by at, seq`,
+  ).map(({ at, toAt, ...line }) => ({ ...line, from: Date.parse(at), to: Date.parse(toAt ?? at) }));
+
+type Place = {
+  passage: number;
+  before: readonly OldLine[];
+  /** What was said from this moment on is written down next. */
+  until: number;
+  isSample: boolean;
+};
 
 /**
  * Part of a write: what is said in a passage, in the place of what was written down of those before it. A line that is there still keeps
@@ -120,18 +169,14 @@ type Place = { passage: number; replaced: readonly number[]; isSample: boolean }
 function changeLines(
   meetingId: string,
   said: readonly Said[],
-  { passage, replaced, isSample }: Place,
+  { passage, before, until, isSample }: Place,
 ): number {
   const { next, count } = get<{ next: number; count: number }>(
     sql`select coalesce(max(seq) + 1, 0) as next, count(*) as count from meetingLines where meetingId = ${meetingId}`,
   ) ?? { next: 0, count: 0 };
   // One sample tells enough.
   if (isSample && count > 0) return 0;
-  const before = new Map(
-    all<{ seq: number; at: string }>(
-      sql`select seq, at from meetingLines where meetingId = ${meetingId} and passage in ${anyOf(replaced)} order by at, seq`,
-    ).map(({ seq, at }) => [seq, Date.parse(at)]),
-  );
+  const left = new Set(before);
   let seq = next;
   for (const { text, at, to, piece } of said) {
     const line = {
@@ -141,20 +186,37 @@ function changeLines(
       text: text.slice(0, limits.line).toWellFormed(),
       passage,
     };
-    const [same] = [...before].find(([, time]) => Math.abs(time - at) < ABOUT_MS) ?? [];
-    if (same !== undefined) {
-      before.delete(same);
-      update('meetingLines', line, sql`meetingId = ${meetingId} and seq = ${same}`);
+    const span = { from: at, to };
+    const same = sameLine(span, [...left]);
+    if (same) {
+      left.delete(same);
+      update('meetingLines', line, sql`meetingId = ${meetingId} and seq = ${same.seq}`);
     } else if (count + seq - next < limits.lines) {
-      const by = { label: piece.speaker ?? SOMEBODY, personId: piece.speakerId, sample: isSample };
-      insert('meetingLines', { meetingId, seq, ...line, ...by });
+      const known = mostOf(span, before);
+      const by = known
+        ? { label: known.label, personId: known.personId }
+        : { label: piece.speaker ?? SOMEBODY, personId: piece.speakerId };
+      insert('meetingLines', { meetingId, seq, ...line, ...by, sample: isSample });
       findMarked(meetingId, seq, at);
       seq += 1;
     }
   }
-  run(sql`delete from meetingLines where meetingId = ${meetingId} and seq in ${anyOf([...before.keys()])}`);
+  const isLast = ({ from }: OldLine) => from >= until - ABOUT_MS;
+  const those = (lines: OldLine[]) =>
+    sql`meetingId = ${meetingId} and seq in ${anyOf(lines.map((line) => line.seq))}`;
+  run(sql`delete from meetingLines where ${those([...left].filter((line) => !isLast(line)))}`);
+  update('meetingLines', { passage: WRITTEN_AGAIN }, those([...left].filter(isLast)));
   return seq - next;
 }
+
+/** Engines make other sentences of the same words once they hear what was said around them. */
+const sameLine = (span: Span, lines: readonly OldLine[]): OldLine | undefined =>
+  lines.find(({ from }) => Math.abs(from - span.from) < ABOUT_MS) ??
+  lines.find((line) => coveredMs(line, [span]) > (line.to - line.from) / 2);
+
+/** The one that had more than half of these words. */
+const mostOf = (span: Span, lines: readonly OldLine[]): OldLine | undefined =>
+  lines.find((line) => coveredMs(span, [line]) > (span.to - span.from) / 2);
 
 /** Somebody marks what was said just before, and it is written down only after that. */
 const MARKED_WITHIN_MS = 30_000;

@@ -152,4 +152,8 @@ export const meetingTables: TableChanges = {
   alter table meetings add column endedOn text;`,
   'until when a page of the server listened': `
   alter table listeningSessions add column seenAt text;     -- others tell themselves what they have heard`,
+  'when a piece of sound came': `
+  alter table meetingPieces add column cameAt text;     -- missing in those of an earlier version`,
+  'pauses that nobody pressed': `
+  alter table meetingPauses add column byItself integer not null default 0;     -- its device stopped; others may have gone on`,
 };

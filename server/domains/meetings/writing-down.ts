@@ -13,6 +13,7 @@ import {
   wordsFor,
   writeDownSamples,
 } from '#server/domains/voice/public/sound.ts';
+import { waitAfter } from '#shared/wait-after.ts';
 import { type JoinedSound, joined, soundOf } from './joined-sound.ts';
 import { countSound, pausesOf } from './life.ts';
 import { type MeetingRow, rowOf, tellOfMeeting } from './meetings.ts';
@@ -163,14 +164,14 @@ const wordsOf = ({ organizationId, hostId }: MeetingRow) => [
   ...wordsFor({ organizationId, membershipId: hostId }),
 ];
 
-/** Whether the next piece may go on in the middle of a word. */
-function mayFollow({ id, endedAt, pieceAt }: MeetingRow, last: KeptPiece | undefined): boolean {
+/** Whether the next piece of this device may go on in the middle of a word. Another one may have left. */
+function mayFollow({ id, endedAt }: MeetingRow, last: KeptPiece | undefined): boolean {
   if (!last || endedAt || pausesOf(id).some(({ to }) => to === null)) return false;
   const later = get(
     sql`select 1 from meetingPieces
         where meetingId = ${id} and state = 'waiting' and fromAt > ${last.fromAt} and device is ${last.device}`,
   );
-  return !later && Date.parse(pieceAt ?? '') > nowInMs() - REST_MS;
+  return !later && Date.parse(last.cameAt ?? '') > nowInMs() - REST_MS;
 }
 
 /** Null where one of them cannot be read, which is then known. */
@@ -221,7 +222,7 @@ function tryLater(meetingId: string, pieces: readonly KeptPiece[], error: unknow
   for (const piece of pieces) {
     if (piece.failures + 1 >= MOST_FAILURES) giveUp(meetingId, piece, null, error);
     else {
-      const notBefore = fromNow(FIRST_RETRY_MS * 2 ** piece.failures);
+      const notBefore = fromNow(waitAfter(piece.failures, FIRST_RETRY_MS));
       update('meetingPieces', { failures: piece.failures + 1, notBefore }, isPiece(meetingId, piece));
     }
   }

@@ -151,7 +151,7 @@ export const followingRoutes = [
   }),
 
   roomRoute('GET', '', {}, () => ({})),
-  roomRoute('GET', '/signals', {}, ({ person }) => openRoomStream(person)),
+  roomRoute('GET', '/signals', {}, ({ person, request }) => openRoomStream(person, request)),
   roomRoute('POST', '/signals', { body: roomSignalsRule }, ({ person, body }) =>
     passSignals(person, body.to, body.signals),
   ),

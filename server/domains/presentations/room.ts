@@ -136,13 +136,13 @@ export function placeOfKey(key: string): Place {
 
 const inRoom = ({ id, presentationId: room, sessionId }: Place) => ({ id, room, sessionId });
 
-export function openRoomStream(place: Place): Response {
+export function openRoomStream(place: Place, request: Request): Response {
   const { id, presentationId, identity } = place;
   const comesBack =
     place.gone === 'left' && (identity === presenterIdentity || !isFull(presentationId, identity));
   if (comesBack)
     changePlaces(presentationId, () => update('presentationPlaces', { gone: null }, sql`id = ${id}`));
-  return rooms.openStream(inRoom(place), comesBack ? null : place.gone, () =>
+  return rooms.openStream(inRoom(place), request, comesBack ? null : place.gone, () =>
     leaveUnlessBack(id, presentationId, BACK_WITHIN_MS),
   );
 }

@@ -10,7 +10,11 @@ const server = openTestServer();
 
 const ladderFor = async ({ ask }: Asking) => (await ask<DailyLadder>('GET', '/recess/daily/ladder')).body;
 const climb = ({ ask }: Asking, body: object) =>
-  ask<{ error?: { message: string } } | undefined>('POST', '/recess/daily/ladder', body);
+  ask<{ error?: { message: string; details: { path: string }[] } } | undefined>(
+    'POST',
+    '/recess/daily/ladder',
+    body,
+  );
 const answersOf = ({ puzzles }: DailyWarmup): WarmupAnswer[] =>
   puzzles.map((puzzle) => (puzzle.type === 'grid' ? puzzle.cells.toReversed() : 99));
 
@@ -23,14 +27,17 @@ test('the whole team has the same ladder, and a refusal names the step', async (
   const way = wayUp(ladder);
   expect(way.length).toBe(ladder.par);
 
-  const messageFor = async (steps: readonly string[]) => (await climb(ann, { steps })).body?.error?.message;
-  expect(await messageFor([...way.slice(0, 2), 'zzzz'])).toBe(`Step 3: Change one letter of “${way[1]}”.`);
-  expect(await messageFor([ladder.from.replace(/.$/, 'q')])).toMatch(
-    /^Step 1: “...q” is not in the word list\.$/,
+  const refusalOf = async (steps: readonly string[]) => {
+    const { message, details } = (await climb(ann, { steps })).body?.error ?? {};
+    return `${details?.[0]?.path} ${message}`;
+  };
+  expect(await refusalOf([...way.slice(0, 2), 'zzzz'])).toBe(`steps.2 Change one letter of “${way[1]}”.`);
+  expect(await refusalOf([ladder.from.replace(/.$/, 'q')])).toMatch(
+    /^steps\.0 “...q” is not in the word list\.$/,
   );
   // What is missing is none of the entered steps.
-  expect(await messageFor(way.slice(0, 2))).toMatch(/^Step 3: Go on /);
-  expect(await messageFor([...way, way.at(-2) ?? ''])).toMatch(/^Step \d: You had arrived /);
+  expect(await refusalOf(way.slice(0, 2))).toMatch(/^steps Go on /);
+  expect(await refusalOf([...way, way.at(-2) ?? ''])).toMatch(/^steps\.\d You had arrived /);
 
   expect((await climb(ann, { steps: way.map((word) => word.toUpperCase()) })).status).toBe(204);
   // The answer was lost, and it comes again in another way.

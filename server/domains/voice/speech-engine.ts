@@ -87,7 +87,7 @@ async function read(
   path: string,
   { type, most }: Wanted,
   to: readonly string[],
-  more: { folder: string; take?: (bytes: Buffer) => void },
+  more: { folder: string; take?: (bytes: Uint8Array) => void },
 ): Promise<void> {
   const format = FORMATS[type.split(';')[0]?.trim().toLowerCase() ?? ''];
   if (!format) throw new Refusal(415, 'unknown_format', 'Recordings of this kind cannot be read.');
@@ -115,7 +115,7 @@ async function convert(path: string, wanted: Wanted, folder: string, to: string)
 
 /** All samples of a recording. Nothing of it is written anywhere, so a full disk does not make it unreadable. */
 export async function samplesIn(path: string, wanted: Wanted): Promise<Int16Array<ArrayBuffer>> {
-  const parts: Buffer[] = [];
+  const parts: Uint8Array[] = [];
   await read(path, wanted, words('-f s16le -'), { folder: tmpdir(), take: (bytes) => parts.push(bytes) });
   const bytes = new Uint8Array(parts.reduce((sum, { length }) => sum + length, 0));
   let at = 0;

@@ -189,12 +189,13 @@ function Answer({ state, session, onPick }: AnswerProps) {
       )}
       {kind === 'do' && (
         <p className={style.understood}>
-          <b>{translate('Halvo Qimo understood:')}</b> <span dir="auto">{say || first?.label}</span>
+          <b>{translate('Halvo Qimo understood:')}</b>{' '}
+          <span dir="auto">{translateSaid(say || first?.label || '')}</span>
         </p>
       )}
       {kind !== 'do' && say && (
         <p className={style.understood} dir="auto">
-          {say}
+          {translateSaid(say)}
         </p>
       )}
       {(kind === 'choose' || kind === 'answer') && (

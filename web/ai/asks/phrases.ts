@@ -1,19 +1,16 @@
 /** What the steps of an option do, in words: before they run, and after. */
 import type { AskOption, AskStep } from '#shared/records/qimo-asks.ts';
-import { ASK_STARTERS, type AskAction } from '#shared/vocabulary/qimo-asks.ts';
+import type { AskAction } from '#shared/vocabulary/qimo-asks.ts';
 import { PRIORITY_LABELS } from '#shared/vocabulary/tickets.ts';
 import { type Word, wordKey } from '#shared/words.ts';
 import { formatDateTime } from '#web/foundation/format.ts';
-import { translate, withinSentence } from '#web/foundation/words.ts';
+import { translate, translateSaid, withinSentence } from '#web/foundation/words.ts';
 
 export const askTicketCount = (n: number): string =>
   n === 1 ? translate('1 ticket') : translate('{n} tickets', { n });
 
-const starters: readonly string[] = Object.values(ASK_STARTERS);
-
-/** Other options are in the words of the person who asked. */
-export const optionText = ({ label }: AskOption): string =>
-  starters.includes(label) ? translate(label as Word) : label;
+/** Those that the server offers by itself are in English, others in the words of the person who asked. */
+export const optionText = ({ label }: AskOption): string => translateSaid(label);
 
 type Phrases = Record<Exclude<AskAction, 'reply'>, Word>;
 

@@ -5,7 +5,7 @@ import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
 import { translate } from '#web/foundation/words.ts';
 import style from './ask.module.css';
-import { askTicketCount, describeOfferedSteps } from './phrases.ts';
+import { askTicketCount, describeOfferedSteps, optionText } from './phrases.ts';
 import { AskTicketRow } from './ticket-row.tsx';
 
 type SortGroupListProps = {
@@ -35,7 +35,7 @@ export function SortGroupList({ options, lists, ticked, unticked, ...on }: SortG
             <header>
               <label>
                 <input type="checkbox" checked={ticked.has(index)} onChange={() => on.onTickGroup(index)} />
-                <span dir="auto">{option.label}</span>
+                <span dir="auto">{optionText(option)}</span>
                 <small className={classes(deletes && style.danger)}>
                   {describeOfferedSteps(option.steps, left)}
                 </small>
@@ -53,7 +53,7 @@ export function SortGroupList({ options, lists, ticked, unticked, ...on }: SortG
             {opened === index && (
               <ul
                 className={style.tickets}
-                aria-label={translate('Tickets: {label}', { label: option.label })}
+                aria-label={translate('Tickets: {label}', { label: optionText(option) })}
               >
                 {tickets.map((ticket) => (
                   <AskTicketRow

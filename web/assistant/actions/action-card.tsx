@@ -7,6 +7,7 @@ import { CrmLinkTo } from '#web/crm/public/crm-link-to.tsx';
 import { useSecondsUntil } from '#web/foundation/countdown.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
 import { useMe } from '#web/foundation/me.tsx';
+import { momentHere } from '#web/foundation/server-clock.ts';
 import { useStore } from '#web/foundation/store.ts';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
@@ -266,7 +267,7 @@ function DoneCard({ action, onChanged, onLeave, titleId }: PartProps) {
   const undoing = useCardRequest([action], onChanged, () => undo(id), useTellUndone());
   const keepFocus = useFocusBack(undoing.isPending);
   useOnItsWay(action, onChanged);
-  const isUndoable = useSecondsUntil(Date.parse(undoUntil ?? ''), undoUntil !== null) > 0;
+  const isUndoable = useSecondsUntil(momentHere(undoUntil), undoUntil !== null) > 0;
   return (
     <>
       <Title id={titleId} card={card} />
@@ -322,7 +323,7 @@ function useOnItsWay(action: SibboAction, onChanged: OnChanged): void {
 
 function DoneLine({ action }: { action: SibboAction }) {
   const { email, sendsAt } = action.result ?? {};
-  const seconds = useSecondsUntil(Date.parse(sendsAt ?? ''), email === 'waiting');
+  const seconds = useSecondsUntil(momentHere(sendsAt), email === 'waiting');
   if (email === 'taken_back' || email === 'failed') {
     return (
       <>

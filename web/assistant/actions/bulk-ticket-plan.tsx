@@ -4,6 +4,7 @@ import type { ActionCards, SibboAction } from '#shared/records/sibbo.ts';
 import { PRIORITY_LABELS } from '#shared/vocabulary/tickets.ts';
 import { useSecondsUntil } from '#web/foundation/countdown.tsx';
 import { useMe } from '#web/foundation/me.tsx';
+import { momentHere } from '#web/foundation/server-clock.ts';
 import { Badge, type Tone } from '#web/foundation/ui/badge.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
@@ -170,7 +171,7 @@ function Outcome({ actions, onChanged }: Pick<BulkTicketPlanProps, 'actions' | '
     setFailures,
   );
   const keepFocus = useFocusBack(undoing.isPending);
-  const latest = Math.max(...done.map(({ undoUntil }) => Date.parse(undoUntil ?? '') || 0));
+  const latest = Math.max(...done.map(({ undoUntil }) => momentHere(undoUntil) || 0));
   const isUndoable = useSecondsUntil(latest, done.length > 0) > 0;
   const changed = done.reduce((sum, { card, result }) => sum + (result?.changed ?? card.tickets.length), 0);
   const which = done.flatMap(({ card, result }) => result?.tickets ?? card.tickets);

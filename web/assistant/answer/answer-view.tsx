@@ -59,7 +59,7 @@ export function AnswerView({ result, latest, busy, onAsk, onRewrite, onChanged, 
           ))}
         </p>
       )}
-      {latest && <FollowUps busy={busy} followUps={answer.followUps} onAsk={(words) => onAsk({ words })} />}
+      {latest && <FollowUps busy={busy} followUps={answer.followUps} onAsk={onAsk} />}
     </div>
   );
 }

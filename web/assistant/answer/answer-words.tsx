@@ -4,7 +4,8 @@ import type { SibboAnswer } from '#shared/records/sibbo.ts';
 import text from '#web/foundation/look/text.module.css';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, unmarked } from '#web/foundation/words.ts';
+import { type AskedWords, inOwnLanguage } from '../own-words.ts';
 import style from './answer.module.css';
 
 type Words = SibboAnswer['answer'];
@@ -18,8 +19,8 @@ export const AnswerWords = ({ answer: { sample, text: said, ideas, numbers } }: 
         {ideas.slice(0, 3).map(({ title, detail }, place) => (
           // oxlint-disable-next-line react/no-array-index-key -- two may have the same title
           <li key={place}>
-            <b dir="auto">{title}</b>
-            <p dir="auto">{detail}</p>
+            <b dir="auto">{inOwnLanguage(title)}</b>
+            <p dir="auto">{inOwnLanguage(detail)}</p>
           </li>
         ))}
       </ol>
@@ -38,7 +39,7 @@ export const SampleBadge = () => (
 
 export const Said = ({ children }: { children: string }) => (
   <p className={style.said} dir="auto">
-    {children}
+    {inOwnLanguage(children)}
   </p>
 );
 
@@ -66,15 +67,24 @@ const Numbers = ({ numbers }: Pick<Words, 'numbers'>) => (
   </ul>
 );
 
-type FollowUpsProps = { followUps: readonly string[]; busy: boolean; onAsk: (words: string) => void };
+type FollowUpsProps = { followUps: readonly string[]; busy: boolean; onAsk: (asked: AskedWords) => void };
 
 export const FollowUps = ({ followUps, busy, onAsk }: FollowUpsProps) =>
   followUps.length > 0 && (
     <div role="group" aria-label={translate('Ask next')} className={style.chips}>
-      {followUps.map((followUp) => (
-        <Button key={followUp} size="sm" variant="secondary" disabled={busy} onClick={() => onAsk(followUp)}>
-          <span dir="auto">{followUp}</span>
-        </Button>
-      ))}
+      {followUps.map((followUp) => {
+        const words = unmarked(inOwnLanguage(followUp));
+        return (
+          <Button
+            key={followUp}
+            size="sm"
+            variant="secondary"
+            disabled={busy}
+            onClick={() => onAsk({ words, english: followUp })}
+          >
+            <span dir="auto">{words}</span>
+          </Button>
+        );
+      })}
     </div>
   );

@@ -9,6 +9,7 @@ import { translate } from '#web/foundation/words.ts';
 import { RecorderEntry } from '#web/meetings/public/recorder-entry.tsx';
 import answerStyle from '../answer/answer.module.css';
 import { AnswerWords, FollowUps } from '../answer/answer-words.tsx';
+import type { AskedWords } from '../own-words.ts';
 import { AskForm } from './ask-form.tsx';
 import { placeLine, type SibboPlace } from './place.ts';
 import type { SimpleSession } from './simple-session.ts';
@@ -51,7 +52,7 @@ export function SibboSimpleChat(props: SibboSimpleChatProps) {
                     answer={turn.answer}
                     latest={turn === latest}
                     busy={isAsking}
-                    onFollow={(words) => {
+                    onFollow={({ words }) => {
                       onFocusHead();
                       void session.ask({ ask: 'chat', words, shown: words, typed: false });
                     }}
@@ -94,7 +95,7 @@ type SibboSimpleAnswerProps = {
   answer: SimpleAnswer['answer'];
   latest: boolean;
   busy: boolean;
-  onFollow: (words: string) => void;
+  onFollow: (asked: AskedWords) => void;
 };
 
 export const SibboSimpleAnswer = ({ answer, latest, busy, onFollow }: SibboSimpleAnswerProps) => (

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import type { SibboAction } from '#shared/records/sibbo.ts';
 import { useSecondsUntil } from '#web/foundation/countdown.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
+import { momentHere } from '#web/foundation/server-clock.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
@@ -65,7 +66,7 @@ function DoneRow({ action, busy, onUndo, onLeave, ...row }: DoneRowProps) {
   const email = action.kind === 'crm.appointment' ? undefined : result?.email;
   const isUndone = row.isUndone || status === 'undone' || email === 'taken_back';
   const hasFailed = email === 'failed';
-  const left = useSecondsUntil(Date.parse(undoUntil ?? ''), result?.email === 'waiting');
+  const left = useSecondsUntil(momentHere(undoUntil), result?.email === 'waiting');
   const isUndoable = !isUndone && result?.email !== 'taken_back' && left > 0;
   const words = hasFailed ? translate('The email was not sent') : actionDoneWords(action);
   return (

@@ -17,6 +17,7 @@ import { UnsentWords, UnusedWords, unsavedWords, useUnusedWords } from '../actio
 import { useActionDoneToast, useCardRequest, useGiveBack } from '../actions/use-actions.tsx';
 import { actionFailureText } from '../actions/words.ts';
 import { SampleBadge } from '../answer/answer-words.tsx';
+import { inOwnLanguage } from '../own-words.ts';
 import { confirmAction, dismissAction } from '../queries.ts';
 import { type Draft, isReply } from './sprint.ts';
 import style from './task-screens.module.css';
@@ -73,7 +74,7 @@ export function SprintCard({ ticket, draft, isFirst, onSkip, onAdvance, onLeave 
         <div>
           <h4>{translate('Sibbo checked')}</h4>
           <p dir="auto" className={actions.written}>
-            {answer.answer.text}
+            {inOwnLanguage(answer.answer.text)}
           </p>
         </div>
       )}

@@ -1,9 +1,9 @@
 /** What becomes of a text that somebody has written on a board: nothing of it may get lost. */
-import { bothTexts } from '#shared/boards/both-texts.ts';
 import { cachedTextFit } from '#shared/boards/paint/paint-text.ts';
 import type { Paper } from '#shared/boards/paint/paper.ts';
 import { nearestTextSize, textBoxSize, textSizeOf } from '#shared/boards/text-fit.ts';
 import type { BoardItem, BoardOp } from '#shared/records/boards.ts';
+import { bothTexts } from '#shared/texts/both-texts.ts';
 import { maxItemText } from '#shared/vocabulary/boards.ts';
 import { noteInPlaceOf } from '../gestures/new-items.ts';
 import type { BoardStore } from '../store/board-store.ts';

@@ -42,7 +42,7 @@ const said: Partial<ChatMessage>[] = [];
 type Saved = { text: string; draftKey: string };
 
 /** The server's side; each save waits for its answer. */
-function answerSaves(): { saves: Saved[]; answer: (status?: number) => Promise<void> } {
+function answerSaves(): { saves: Saved[]; answer: (status?: number, kept?: string) => Promise<void> } {
   const saves: Saved[] = [];
   const waiting: ((response: Response) => void)[] = [];
   vi.stubGlobal('fetch', async (_: string, { method, body }: { method: string; body: string }) => {
@@ -50,9 +50,11 @@ function answerSaves(): { saves: Saved[]; answer: (status?: number) => Promise<v
     saves.push(JSON.parse(body) as Saved);
     return await new Promise<Response>((resolve) => waiting.push(resolve));
   });
-  const answer = async (status = 204) => {
+  const answer = async (status = 204, text = '') => {
     const error = { code: status === 409 ? 'sent' : 'internal', message: '' };
-    waiting.shift()?.(status === 204 ? new Response(null, { status }) : Response.json({ error }, { status }));
+    waiting.shift()?.(
+      status === 204 ? new Response(null, { status }) : Response.json({ error, text }, { status }),
+    );
     await new Promise((resolve) => setTimeout(resolve));
   };
   return { saves, answer };
@@ -85,6 +87,18 @@ test('each text has a key of its own, and one save follows the other', async () 
   expect(next?.text).toBe('And');
   expect(next?.draftKey).not.toBe(first?.draftKey);
   expect(store.get().saved).toBe('And');
+});
+
+test('words from another device come into the box, beside what is typed meanwhile', async () => {
+  const { saves, answer } = answerSaves();
+  const store = unsentMessage(place);
+  writeText(store, 'Here');
+  void saveDraft(place, store);
+  writeText(store, 'Here, too');
+  await answer(200, 'There\nHere');
+  expect(store.get()).toMatchObject({ text: 'There\nHere, too', saved: 'There\nHere' });
+  expect(saves[1]).toMatchObject({ text: 'There\nHere, too', known: 'There\nHere' });
+  await answer();
 });
 
 test('what was sent from elsewhere is over', async () => {

@@ -1,5 +1,6 @@
 /** Takes unsent messages to the server and back, so that a text that was begun here goes on in another browser. */
 import type { ChatDraft } from '#shared/records/chat.ts';
+import { bothTexts } from '#shared/texts/both-texts.ts';
 import { taggedIn } from '#shared/vocabulary/chat-messages.ts';
 import { ApiError } from '#web/foundation/api.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
@@ -23,8 +24,8 @@ export async function saveDraft(place: WritingPlace, store: UnsentStore): Promis
   if (text === saved || saving.has(store)) return;
   saving.add(store);
   try {
-    await putDraft(place, text, draftKey);
-    store.set((now) => (now.draftKey === draftKey && !hasGone(draftKey) ? withSaved(now, text) : now));
+    const { text: kept = text } = (await putDraft(place, { text, draftKey, known: saved })) ?? {};
+    store.set((now) => (now.draftKey === draftKey && !hasGone(draftKey) ? withSaved(now, text, kept) : now));
   } catch (error) {
     if (!(error instanceof ApiError && error.code === 'sent')) return;
     await leaveSent(place, store, draftKey);
@@ -59,8 +60,11 @@ async function wasSaid({ writerId, conversationId, parentId }: WritingPlace, tex
   }
 }
 
-const withSaved = (message: UnsentMessage, saved: string): UnsentMessage =>
-  message.text === '' && saved === '' ? withoutText(message) : { ...message, saved };
+/** `saved`: what stands there now, with words that its writer had left on another device. */
+function withSaved(message: UnsentMessage, sent: string, saved: string): UnsentMessage {
+  const text = bothTexts(sent, saved, message.text);
+  return text === '' && saved === '' ? withoutText(message) : { ...message, text, saved };
+}
 
 /** Brings what was written elsewhere. Whoever types meanwhile keeps what they have. */
 export async function restoreDraft(

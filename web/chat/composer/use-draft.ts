@@ -18,8 +18,17 @@ export function useDraft({ writerId, conversationId, parentId }: WritingPlace): 
       clearTimeout(timer);
       timer = setTimeout(save, draftSaveDelayMs);
     };
-    // Whoever comes back to this page may have written on elsewhere.
-    const follow = () => (document.hidden ? save() : void restoreDraft(place, store));
+    // Whoever comes back to this page may have written on elsewhere. Most windows tell it twice.
+    let isAsking = false;
+    const follow = async () => {
+      if (document.hidden) save();
+      else if (!isAsking) {
+        isAsking = true;
+        await restoreDraft(place, store);
+        isAsking = false;
+      }
+    };
+    const comeBack = () => void follow();
     const stopKeepingOut = keepOutGone(store);
     const stopHearing = onLiveEvent((event) => {
       if (event.type === 'draft_sent') void leaveSent(place, store, event.draftKey);
@@ -28,10 +37,12 @@ export function useDraft({ writerId, conversationId, parentId }: WritingPlace): 
     const before = store.get();
     const afterwards = setTimeout(() => void restoreDraft(place, store, before), 100);
     const stopFollowing = store.subscribe(saveSoon);
-    document.addEventListener('visibilitychange', follow);
+    document.addEventListener('visibilitychange', comeBack);
+    addEventListener('focus', comeBack);
     return () => {
       clearTimeout(afterwards);
-      document.removeEventListener('visibilitychange', follow);
+      document.removeEventListener('visibilitychange', comeBack);
+      removeEventListener('focus', comeBack);
       stopFollowing();
       stopHearing();
       stopKeepingOut();

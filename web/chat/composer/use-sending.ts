@@ -24,8 +24,14 @@ export function useSending(
 
   const contentOf = () => {
     const message = store.get();
-    const { text, urgent, draftKey } = message;
-    return { text: text.trim(), mentions: mentionsOf(message), ...(urgent && { urgent }), draftKey };
+    const { text, urgent, draftKey, saved: knownDraft } = message;
+    return {
+      text: text.trim(),
+      mentions: mentionsOf(message),
+      ...(urgent && { urgent }),
+      draftKey,
+      knownDraft,
+    };
   };
   function empty() {
     const { text } = store.get();

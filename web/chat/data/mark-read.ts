@@ -1,5 +1,6 @@
 import type { Conversation } from '#shared/records/chat.ts';
 import { wasRefused } from '#web/foundation/api.ts';
+import { untilNextTry } from '#web/foundation/next-try.ts';
 import { loadedSidebar, showReadMark } from '#web/foundation/queries.ts';
 import { changeEveryStretch } from './loaded-messages.ts';
 import { postReadMark } from './queries.ts';
@@ -24,7 +25,8 @@ function sendMark(conversationId: string, seq: number): void {
   postReadMark(conversationId, seq).then(
     (mark) => mark && showReadMark(conversationId, mark, askedAt),
     (error: unknown) => {
-      if (!wasRefused(error)) setTimeout(() => sendMark(conversationId, seq), MARK_AGAIN_MS);
+      if (!wasRefused(error))
+        void untilNextTry(0, { firstMs: MARK_AGAIN_MS }).then(() => sendMark(conversationId, seq));
     },
   );
 }

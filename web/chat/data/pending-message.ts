@@ -19,8 +19,9 @@ export type Outgoing = {
   urgent?: boolean;
   gif?: ChatGif;
   crm?: AttachedRecord;
-  /** Of the draft that this was until now. */
+  /** Of the draft that this was until now, and what the server had of it. */
   draftKey?: string;
+  knownDraft?: string;
   /** Files and links, which may still be on their way. */
   batch?: UploadBatch;
 };

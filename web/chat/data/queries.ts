@@ -101,6 +101,7 @@ export type NewMessage = {
   urgent?: boolean;
   gif?: ChatGif;
   draftKey?: string;
+  knownDraft?: string | undefined;
 };
 
 /** Its answer counts however late it comes. */
@@ -119,13 +120,16 @@ export const readDrafts = () => readList<ChatDraft>('/chat/drafts');
 /** Of text in any script, whose letters take up to three bytes. */
 const MOST_LETTERS_ALIVE = 15_000;
 
-/** Somebody may close the page right after they stopped typing. */
-export const putDraft = ({ conversationId, parentId }: WritingPlace, text: string, draftKey: string) =>
-  apiRequest(
+/** `known`: what the server had, as far as the page knows. */
+type DraftText = { text: string; draftKey: string; known?: string };
+
+/** Somebody may close the page right after they stopped typing. Answers what stands there with words from another device. */
+export const putDraft = ({ conversationId, parentId }: WritingPlace, draft: DraftText) =>
+  apiRequest<{ text: string } | undefined>(
     'PUT',
     `/chat/conversations/${conversationId}/draft`,
-    { parentId, text, draftKey },
-    { keepalive: text.length < MOST_LETTERS_ALIVE },
+    { parentId, ...draft },
+    { keepalive: draft.text.length + (draft.known?.length ?? 0) < MOST_LETTERS_ALIVE },
   );
 
 /** `mentions`: those of the message that the text still holds. */

@@ -65,7 +65,7 @@ export function discardMessage({ clientKey, batch, draftKey, ...place }: Pending
   forget(clientKey);
   batch?.drop();
   // The server still has it as a draft, and would bring it back.
-  if (draftKey) putDraft(place, '', draftKey).catch(() => {});
+  if (draftKey) putDraft(place, { text: '', draftKey }).catch(() => {});
 }
 
 const restored = new Set<string>();
@@ -169,6 +169,7 @@ async function bodyOf(message: PendingMessage): Promise<NewMessage> {
     gif,
     crm,
     draftKey,
+    knownDraft,
     batch,
   } = message;
   const [files, links] = await Promise.all([batch?.files() ?? [], batch?.links() ?? []]);
@@ -184,7 +185,7 @@ async function bodyOf(message: PendingMessage): Promise<NewMessage> {
     ...(urgent && { urgent }),
     ...(gif && { gif }),
     ...(crm && { crmCard: crm.token }),
-    ...(draftKey && { draftKey }),
+    ...(draftKey && { draftKey, knownDraft }),
   };
 }
 

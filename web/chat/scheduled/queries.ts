@@ -31,6 +31,7 @@ type MessageForLater = {
   quoteId?: string;
   urgent?: boolean;
   draftKey?: string;
+  knownDraft?: string;
 };
 
 export const scheduleMessage = ({ conversationId, parentId }: WritingPlace, message: MessageForLater) =>

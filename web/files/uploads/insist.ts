@@ -1,9 +1,8 @@
 import { ApiError } from '#web/foundation/api.ts';
 import { onComeBack } from '#web/foundation/come-back.ts';
+import { untilNextTry } from '#web/foundation/next-try.ts';
 import { translate } from '#web/foundation/words.ts';
 
-const FIRST_WAIT = 1000;
-const LONGEST_WAIT = 30_000;
 const LONGEST_STALL = 10 * 60_000;
 
 /** Takes a step until it succeeds. The server may say that another step comes next: then `lookAgain` finds out which. */
@@ -16,21 +15,11 @@ export async function insistOn<Result>(
 ): Promise<Result> {
   const done = new AbortController();
   let lastProgress = 0;
-  let wait = 0;
-  let goOn = () => {};
+  let failures = 0;
   const begin = () => {
     lastProgress = Date.now();
-    wait = FIRST_WAIT;
+    failures = 0;
   };
-  const pause = () =>
-    new Promise<void>((resolve) => {
-      const timer = setTimeout(resolve, wait);
-      wait = Math.min(LONGEST_WAIT, wait * 2);
-      goOn = () => {
-        clearTimeout(timer);
-        resolve();
-      };
-    });
 
   const insist: Insist = async (step, lookAgain) => {
     signal.throwIfAborted();
@@ -47,16 +36,13 @@ export async function insistOn<Result>(
       if (error.status === 409) await lookAgain?.().catch(() => {});
       signal.throwIfAborted();
     }
-    await pause();
+    failures += 1;
+    await untilNextTry(failures - 1, { signal });
     return insist(step, lookAgain);
   };
 
   begin();
-  signal.addEventListener('abort', () => goOn(), { signal: done.signal });
-  onComeBack(() => {
-    begin();
-    goOn();
-  }, done.signal);
+  onComeBack(begin, done.signal);
   try {
     return await work(insist);
   } finally {

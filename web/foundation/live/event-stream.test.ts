@@ -1,33 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { keepStreamOpen, type LiveStatus } from './event-stream.ts';
+import { lastStream as last, MadeUpStream as Stream } from './testing.ts';
 
-class Stream extends EventTarget {
-  static readonly CLOSED = 2;
-  static all: Stream[] = [];
-  readyState = 0;
-  onopen = () => {};
-  onerror = () => {};
-  readonly path: string;
-  constructor(path: string) {
-    super();
-    this.path = path;
-    Stream.all.push(this);
-  }
-  open() {
-    this.readyState = 1;
-    this.onopen();
-  }
-  /** The connection was lost: the browser tries again by itself, unless the server refused. */
-  fail(refused: boolean) {
-    this.readyState = refused ? 2 : 0;
-    this.onerror();
-  }
-  close() {
-    this.readyState = 2;
-  }
-}
-
-const last = () => Stream.all.at(-1) ?? new Stream('');
 let told: (LiveStatus | 'missed' | 'doubt')[];
 let stop: () => void;
 
@@ -74,7 +48,7 @@ test('only a stream that the page made anew has missed something, once', () => {
   last().fail(false);
   last().open();
   expect(told).toEqual(['live', 'live', 'doubt', 'live', 'missed', 'live']);
-  last().dispatchEvent(new Event('reset'));
+  last().tell('reset');
   expect(told.slice(-2)).toEqual(['missed', 'doubt']);
 });
 
@@ -97,9 +71,9 @@ test('a dead line, which tells nobody, is left for another one that goes on from
   // An older server has no beats, and is quiet for as long as nothing happens.
   vi.advanceTimersByTime(300_000);
   expect(Stream.all).toHaveLength(1);
-  last().dispatchEvent(Object.assign(new Event('place'), { lastEventId: 'run.7.ann' }));
+  last().tell('place', '', 'run.7.ann');
   for (const _ of [1, 2, 3]) {
-    last().dispatchEvent(new Event('beat'));
+    last().tell('beat');
     vi.advanceTimersByTime(20_000);
   }
   expect(Stream.all).toHaveLength(1);

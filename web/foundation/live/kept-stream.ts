@@ -1,5 +1,6 @@
 /* oxlint-disable unicorn/prefer-add-event-listener -- streams of the phone app know these two callbacks only */
 /** Keeps a stream of events from the server open, whatever becomes of the line. */
+import { waitAfter } from '#shared/wait-after.ts';
 import { nativeHost } from '../host.ts';
 import { noticeSilence } from './notice-silence.ts';
 
@@ -63,7 +64,7 @@ export function keepStream({ address, hear, onOpen, onLost, onRefused, ...times 
       if (!('readyState' in stream) || stream.readyState !== EventSource.CLOSED) return;
       close();
       clearTimeout(nextTry);
-      nextTry = setTimeout(() => open(true), Math.min(times.longestWaitMs, times.firstWaitMs * 2 ** tries));
+      nextTry = setTimeout(() => open(true), waitAfter(tries, times.firstWaitMs, times.longestWaitMs));
       tries += 1;
       onRefused();
     };

@@ -1,16 +1,6 @@
 import { expect, test } from 'vitest';
 import type { DailyLadder } from '#shared/records/recess.ts';
-import { type Climb, climbOf, notBegun, refusedStep, withoutStep, withStep } from './climb.ts';
-
-test.each([
-  ['Step 3: Change one letter of “cord”.', 2],
-  ['STEP 1 is not a word.', 0],
-  ['Step 9: Go on.', null],
-  ['“card” is not in the word list.', 1],
-  ['Something else is wrong.', null],
-])('%s', (message, place) => {
-  expect(refusedStep(message, ['cord', 'card', 'ward', 'word'])).toBe(place);
-});
+import { type Climb, climbOf, notBegun, withoutStep, withStep } from './climb.ts';
 
 test('the right step goes where the wrong one was, and later ones stay', () => {
   const climb: Climb = { ...notBegun, steps: ['cord', 'zzzz', 'ward'], typed: 'card' };

@@ -2,6 +2,7 @@
 
 import type { DailyLadder } from '#shared/records/recess.ts';
 import { DAY_MS } from '#shared/vocabulary/durations.ts';
+import type { ApiError } from '#web/foundation/api.ts';
 
 export type Climb = Pick<DailyLadder, 'day' | 'from' | 'to' | 'par'> & {
   steps: readonly string[];
@@ -38,11 +39,8 @@ export const withoutStep = <Kept extends Climb>(climb: Kept, place: number): Kep
   gap: place < climb.steps.length - 1 ? place : null,
 });
 
-/** Which step the server's refusal is about: it names its number, or the word. */
-export function refusedStep(message: string, steps: readonly string[]): number | null {
-  const number = Number(/step (\d+)/i.exec(message)?.[1] ?? 0);
-  if (number > 0) return number <= steps.length ? number - 1 : null;
-  const words = message.toLowerCase().split(/[^a-z]+/);
-  const place = steps.findIndex((step) => words.includes(step));
-  return place === -1 ? null : place;
+/** Which step the server's refusal is about: "steps.2" is the third one. */
+export function refusedStep({ fields }: Pick<ApiError, 'fields'>): number | null {
+  const [, place] = /^steps\.(\d+)$/.exec(fields[0] ?? '') ?? [];
+  return place === undefined ? null : Number(place);
 }

@@ -7,7 +7,7 @@ import { errorText, UserError } from '#web/foundation/ui/errors.ts';
 import { TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { translate, translateSaid } from '#web/foundation/words.ts';
+import { translate } from '#web/foundation/words.ts';
 import { RestingButton } from '../group/resting-button.tsx';
 import { focusSection } from '../jump-to-section.ts';
 import { type Climb, refusedStep, withoutStep, withStep } from './climb.ts';
@@ -61,8 +61,12 @@ export function LadderClimb({ climb, isYesterdays, onChange }: LadderClimbProps)
       onChange(null);
       focusSection('recess-daily-ladder');
     } catch (reason) {
-      setError(inOwnWords(reason));
-      if (wasRefused(reason)) setRefused(refusedStep(errorText(reason), steps));
+      const place = wasRefused(reason) ? refusedStep(reason) : null;
+      const words = errorText(reason);
+      setRefused(place);
+      setError(
+        place === null ? reason : new UserError(translate('Step {n}: {words}', { n: place + 1, words })),
+      );
     }
     setSending(false);
   }
@@ -133,10 +137,4 @@ export function LadderClimb({ climb, isYesterdays, onChange }: LadderClimbProps)
       </div>
     </>
   );
-}
-
-/** The server names the step, and then says what is wrong with it. */
-function inOwnWords(reason: unknown): unknown {
-  const [, n, why] = /Step (\d+): ([^\u2069]+)/.exec(errorText(reason)) ?? [];
-  return n && why ? new UserError(translate('Step {n}: {words}', { n, words: translateSaid(why) })) : reason;
 }

@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent } from 'react';
 import { ApiError } from '#web/foundation/api.ts';
 import { SendingIn } from '#web/foundation/countdown.tsx';
 import { dueTime } from '#web/foundation/format.ts';
+import { momentHere } from '#web/foundation/server-clock.ts';
 import { errorText } from '#web/foundation/ui/errors.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -19,7 +20,7 @@ const GRACE_MS = 1000;
 const ASK_AGAIN_MS = 10_000;
 
 const undoUntil = ({ sendAt, isScheduled }: Held, since: number) =>
-  isScheduled ? Math.min(Date.parse(sendAt), since + SCHEDULED_UNDO_MS) : Date.parse(sendAt);
+  isScheduled ? Math.min(momentHere(sendAt), since + SCHEDULED_UNDO_MS) : momentHere(sendAt);
 
 /** Tells of an e-mail that waits, and keeps it on the device until it has gone. */
 export function useTellHeld(): (form: EmailForm, isAgain?: boolean) => void {

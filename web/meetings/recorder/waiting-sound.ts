@@ -2,6 +2,7 @@
  * Sound that waits on this device while nobody records: its page or the whole browser was gone before the server had it. Any page of
  * the person sends it, whichever organization they work in now.
  */
+import { waitAfter } from '#shared/wait-after.ts';
 import { keysOnDevice } from '#web/foundation/device/device-storage.ts';
 import { nativeHost } from '#web/foundation/host.ts';
 import { uploadListenPiece } from '../listening/sound/sending.ts';
@@ -12,7 +13,9 @@ import { hold, meetingsBeingRecorded } from './hold-meeting.ts';
 import { forgetEnd, keptPieces, pressedEnds } from './kept-sound.ts';
 import type { RecorderPiece } from './meeting-recorder.ts';
 import { nativeRecorderPiece } from './native-recorder.ts';
-import { isRefusedForGood, uploadMeetingPiece } from './sender.ts';
+import { tellPresses } from './presses.ts';
+import { isRefusedForGood } from './refused.ts';
+import { uploadMeetingPiece } from './sender.ts';
 
 const SENDING = 'varno.sending-sound';
 
@@ -48,10 +51,12 @@ export async function sendWaitingSound(): Promise<void> {
       // Asked last: somebody may have gone on with it meanwhile, and the latest piece is then not whole yet.
       const recorded = await meetingsBeingRecorded();
       const left = pieces.filter(({ heard }) => !recorded.includes(heard?.session ?? meetingId));
+      if (left.length > 0) await tellPresses(meetingId);
       for (const piece of left) await sendPiece(meetingId, piece);
     }
     for (const { meetingId, at } of await pressedEnds()) {
       if ((await meetingsBeingRecorded()).includes(meetingId)) continue;
+      await tellPresses(meetingId);
       await meetingsApi.end(meetingId, at).catch((error: unknown) => {
         if (!isRefusedForGood(error)) throw error;
       });
@@ -84,16 +89,16 @@ const LAST_RETRY_MS = 10 * 60_000;
 /** Returns what ends it. */
 export function keepSendingWaitingSound(): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
-  let wait = FIRST_RETRY_MS;
+  let failures = 0;
   const trySending = async () => {
     clearTimeout(timer);
     try {
       await sendWaitingSound();
-      wait = FIRST_RETRY_MS;
+      failures = 0;
     } catch {
       clearTimeout(timer);
-      timer = setTimeout(send, wait);
-      wait = Math.min(wait * 2, LAST_RETRY_MS);
+      timer = setTimeout(send, waitAfter(failures, FIRST_RETRY_MS, LAST_RETRY_MS));
+      failures += 1;
     }
   };
   const send = () => void trySending();

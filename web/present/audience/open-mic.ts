@@ -3,8 +3,8 @@
  * speaks is heard by everybody, so nobody is left in doubt: while it is not known what the server took, it is told again.
  */
 import { ApiError, wasRefused } from '#web/foundation/api.ts';
+import { untilNextTry } from '#web/foundation/next-try.ts';
 import type { useToast } from '#web/foundation/ui/toasts.tsx';
-import { waitOrAbort } from '#web/foundation/wait-or-abort.ts';
 import { translate } from '#web/foundation/words.ts';
 import { openMicrophones } from '../queries.ts';
 
@@ -44,7 +44,7 @@ export function createOpenMic({ idOf, isOn, show, say, signal }: OpenMicOptions)
         if (isRefused && wanted === last) return;
         if (isOn() !== last) show(last);
         isSure &&= isRefused;
-        if (!isSure) await waitOrAbort(AGAIN_MS, signal);
+        if (!isSure) await untilNextTry(0, { firstMs: AGAIN_MS, signal });
       }
     }
   }

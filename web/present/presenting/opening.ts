@@ -3,6 +3,7 @@ import type { FileInfo } from '#shared/records/files.ts';
 import type { Presentation } from '#shared/records/presentations.ts';
 import { convertedKinds } from '#shared/vocabulary/files.ts';
 import type { PresentationState } from '#shared/vocabulary/presentation-model.ts';
+import type { PdfPages } from '#web/files/public/pages/pdf.ts';
 import { ApiError, wasRefused } from '#web/foundation/api.ts';
 import { fetchWhole } from '#web/foundation/fetch-whole.ts';
 import { nativeHost } from '#web/foundation/host.ts';
@@ -16,8 +17,28 @@ export type PresentedFile = Pick<FileInfo, 'id' | 'name' | 'kind'>;
 
 const PREPARING_EVERY_MS = 2000;
 
+type Slides = {
+  doc: PdfPages;
+  bytes: ArrayBuffer;
+  /** What the speaker wrote for each slide. */
+  notes: readonly string[];
+};
+
+/** `onWait`: the server still makes them ready. */
+export async function openSlides(
+  file: PresentedFile,
+  signal: AbortSignal,
+  onWait: () => void,
+): Promise<Slides> {
+  const notes = await prepare(file, signal, onWait);
+  const bytes = await fetchSlides(file.id, signal);
+  const { openPdfPages } = await import('#web/files/public/pages/pdf.ts');
+  // The renderer keeps what it gets.
+  return { notes, bytes, doc: await openPdfPages(bytes.slice(0)) };
+}
+
 /** The server makes a PDF of what is none. Answers what the speaker wrote. */
-export async function prepare(
+async function prepare(
   { id, kind }: PresentedFile,
   signal: AbortSignal,
   onWait: () => void,
@@ -40,7 +61,7 @@ export async function prepare(
 }
 const MOST_LOST = 2;
 
-export async function fetchSlides(fileId: string, signal: AbortSignal): Promise<ArrayBuffer> {
+async function fetchSlides(fileId: string, signal: AbortSignal): Promise<ArrayBuffer> {
   const address = slidesUrl(fileId);
   const url = (await nativeHost?.localUrl(address)) ?? address;
   const answer = await fetchWhole(url, { signal, credentials: 'same-origin' }).catch(() => null);

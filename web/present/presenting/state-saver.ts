@@ -8,7 +8,7 @@ const AGAIN_MS = 3000;
 /** Once the presenter has left. Others still look at what this leaves behind. */
 const LAST_TRIES = 5;
 
-type StateSaver = {
+export type StateSaver = {
   /** At once, or right after the save that is on its way. */
   now: () => void;
   /** Within a second, together with what else changes until then. */

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { Me } from '#shared/records/me.ts';
-import { ApiError } from '#web/foundation/api.ts';
+import { ApiError, askAs } from '#web/foundation/api.ts';
 import { wipeHomeCache } from '#web/foundation/device/home-cache.ts';
 import { claimDevice } from '#web/foundation/device/wipe-device.ts';
 import { preferServerLook } from '#web/foundation/look/default-look.ts';
@@ -30,7 +30,7 @@ export async function askWhoIsThere(): Promise<void> {
   first = question;
   try {
     const answer = await question.asked;
-    if (answer.state === 'in') claimDevice(answer.me.user.id);
+    if (answer.state === 'in') takeSeat(answer.me);
     question.answer = answer;
   } catch {
     // `useSignedIn` tells of it.
@@ -60,7 +60,7 @@ export function useSignedIn(): { signedIn: SignedIn; refresh: () => Promise<void
         wipeHomeCache();
       }
       lastMe.current = next.me;
-      claimDevice(next.me.user.id);
+      takeSeat(next.me);
     } else forgetDesk();
     setSignedIn(next);
   }, []);
@@ -96,6 +96,11 @@ export function useSignedIn(): { signedIn: SignedIn; refresh: () => Promise<void
   }, [refresh]);
 
   return { signedIn, refresh };
+}
+
+function takeSeat({ user, membership }: Me): void {
+  claimDevice(user.id);
+  askAs(membership?.id);
 }
 
 /** What the person has not sent yet is still theirs when they are back. What happens until then nobody tells the page. */

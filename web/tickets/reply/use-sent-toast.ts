@@ -5,6 +5,7 @@ import type { Ticket } from '#shared/records/tickets.ts';
 import { reportProducts } from '#shared/vocabulary/products.ts';
 import { SendingIn } from '#web/foundation/countdown.tsx';
 import { dueTime } from '#web/foundation/format.ts';
+import { momentHere } from '#web/foundation/server-clock.ts';
 import { errorText } from '#web/foundation/ui/errors.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -23,7 +24,7 @@ export function useSentToast(onUndo?: (hold: TicketHold) => void) {
     } else if (hold.scheduled) {
       toast(translate('Scheduled for {when}', { when: dueTime(hold.sendAt) }));
     } else {
-      const until = Date.parse(hold.sendAt);
+      const until = momentHere(hold.sendAt);
       if (onUndo) {
         const undo = { label: translate('Undo'), onClick: () => onUndo(hold) };
         toast(createElement(SendingIn, { email: hold.to, until }), 'ok', undo, hold.id);

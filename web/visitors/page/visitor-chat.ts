@@ -8,8 +8,8 @@ import type { StartVisitorChat, VisitorProof } from '#shared/rules/live-chat-vis
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { frameStorage } from '#web/foundation/device/frame-storage.ts';
 import { keptRecord } from '#web/foundation/device/kept-json.ts';
+import { untilNextTry } from '#web/foundation/next-try.ts';
 import { createStore, type Store } from '#web/foundation/store.ts';
-import { waitOrAbort } from '#web/foundation/wait-or-abort.ts';
 import { HelpError, helpJson } from '../public/help-fetch.ts';
 import { followPersonChat, sendPersonChat } from '../public/person-chat.ts';
 import { tellWebsite } from '../public/tell-website.ts';
@@ -174,7 +174,7 @@ export function openVisitorChat(widget: string, website: string | undefined) {
         }
         const problem = error instanceof Error ? error.message : '';
         changeUnsent(next.clientKey, { problem, isRefused: isFinal(error) });
-        if (!isFinal(error)) await waitOrAbort(RETRY_MS, new AbortController().signal);
+        if (!isFinal(error)) await untilNextTry(0, { firstMs: RETRY_MS });
       }
     }
     underway[what] = false;

@@ -3,8 +3,8 @@
  * before it keeps it, and everyone else's pages once they hear of it.
  */
 import type { BoardItem, BoardOp, BoardPageInfo, ItemPatch } from '../records/boards.ts';
+import { bothTexts } from '../texts/both-texts.ts';
 import type { BoardRole } from '../vocabulary/boards.ts';
-import { bothTexts } from './both-texts.ts';
 import { normalizeItemFormat, sortPages, validateChanged, validateItem } from './items.ts';
 import { BoardRuleError } from './rule-error.ts';
 

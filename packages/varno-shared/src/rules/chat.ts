@@ -37,8 +37,9 @@ const written = {
   linkIds: linkIds.optional(),
   gif: gifRule.optional(),
   urgent: z.boolean().optional(),
-  /** The draft that this was until now. */
+  /** The draft that this was until now, and what the page knew of it: what another device has added stays a draft. */
   draftKey: clientKey.optional(),
+  knownDraft: text(0, MESSAGE_TEXT_LIMIT).optional(),
 };
 
 type Written = { text: string; fileIds: string[]; linkIds?: string[]; gif?: object; crmCard?: string };
@@ -123,6 +124,8 @@ export const messageDraftRule = z.object({
   text: text(0, MESSAGE_TEXT_LIMIT),
   /** New with every text that somebody begins. Once that text was sent, no save brings it back. */
   draftKey: clientKey.optional(),
+  /** What the page knew of it: the person may have written there on another device since. */
+  known: text(0, MESSAGE_TEXT_LIMIT).optional(),
 });
 export type MessageDraft = z.output<typeof messageDraftRule>;
 

@@ -3,6 +3,7 @@
  * Each part of an answer belongs to the version that brought it.
  */
 import { z } from 'zod';
+import { LANGUAGES } from '../languages.ts';
 import {
   AGENT_ASKS,
   DICTATE_TARGETS,
@@ -21,6 +22,7 @@ export const agentProtocolVersion = z.literal([2, 3, 4, 5, 6, 7, 8]);
 export const AGENT_VERSION = 8;
 
 const ability = z.boolean();
+const LONGEST_NAME = 160;
 
 export const agentInputRule = z.object({
   version: agentProtocolVersion,
@@ -28,6 +30,8 @@ export const agentInputRule = z.object({
   ...questionFields,
   /** The same words in English, where a button asked in another language. */
   english: text(1, limits.words).optional(),
+  /** In which the person uses the app. */
+  language: z.enum(LANGUAGES).optional(),
   person: z.object({
     firstName: trimmedText(0, 80).nullable(),
     nickname: trimmedText(0, limits.nickname).nullable().optional(),
@@ -66,6 +70,8 @@ export const agentInputRule = z.object({
     .array(
       z.object({
         firstName: trimmedText(0, limits.teamName),
+        /** The whole one: two may share the first. */
+        name: trimmedText(0, LONGEST_NAME).optional(),
         role: z.enum(['owner', 'admin', 'staff']),
         id: id.optional(),
         nickname: trimmedText(0, limits.nickname).nullable().optional(),

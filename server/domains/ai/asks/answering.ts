@@ -76,7 +76,7 @@ export async function answerAsk(member: Member, { clientKey, ...asked }: NewAsk)
   return { ...answer, kind, say: say === '{count}' ? countText(count) : say.replaceAll('{count}', count) };
 }
 
-const countText = (count: string) => (count === '1' ? '1 ticket.' : `${count} tickets.`);
+const countText = (count: string) => (count === '1' ? 'I found 1 ticket.' : `I found ${count} tickets.`);
 
 /** A ticket stands in the first group that has it, and a group without any is none. */
 function sorted(member: Member, answer: Omit<QimoAskAnswer, 'kind'>): QimoAskAnswer {

@@ -20,7 +20,7 @@ export const askRecord = z.object({
   /** What the person's clock shows: 2026-11-03T14:05. */
   clock: z.string(),
   weekday: z.string(),
-  people: z.array(named),
+  people: z.array(named.extend({ nickname: z.string().nullable().optional() })),
   me: z.object({ id: z.string() }),
   categories: z.array(named),
   mailboxes: z.array(named),

@@ -58,7 +58,11 @@ test('one sentence finds the tickets that would change, among those that the per
   expect(then.options).toMatchObject([{ steps: [{ target: 'Ben Ross' }], match: { ticketIds: [one] } }]);
   // Without anything that "them" could be, nothing is picked.
   expect(await ask('give them to Ben')).toMatchObject({ kind: 'help', options: [] });
-  expect(await ask('how many tickets need a reply')).toMatchObject({ kind: 'answer', say: '2 tickets.' });
+  expect(await ask('how many tickets need a reply')).toMatchObject({
+    kind: 'answer',
+    say: 'I found 2 tickets.',
+  });
+  expect(await ask('Wie viele brauchen meine Antwort?')).toMatchObject({ kind: 'answer' });
   expect((await ben.ask('POST', '/ketto-ai/ask', { instruction: 'x' })).status).toBe(403);
   expect((await ann.ask('POST', '/ketto-ai/ask', { instruction: ' ' })).status).toBe(422);
 });

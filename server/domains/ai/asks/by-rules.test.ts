@@ -41,6 +41,8 @@ test.each([
     one([['done']], { words: 'Tom Hill', olderThanDays: 14 }),
   ],
   ['give my urgent tickets to Ben', one([['ben', 'assign']], { assignee: 'me', priority: 'urgent' })],
+  ['give my urgent tickets to Tom Hill', one([['tom1', 'assign']], { assignee: 'me', priority: 'urgent' })],
+  ['assign Tom Hill all unassigned tickets', one([['tom1', 'assign']], { assignee: 'none' })],
   ['give the billing emails to me', one([['ann', 'assign']], { categoryId: 'billing' })],
   [
     'file everything from the bank under Billing and mark done',
@@ -75,6 +77,8 @@ test('them is what the talk is about, and a name that two have is a question', (
     kind: 'choose',
     options: ['tom1', 'tom2'].map((id) => ({ steps: [[id, 'assign']], match: { previous: true } })),
   });
+  const theirs = ['tom1', 'tom2'].map((id) => ({ steps: [['done']], match: { assignee: id } }));
+  expect(read('close all tickets with Tom')).toEqual({ kind: 'choose', options: theirs });
   expect(read('mark done and give to Ben', { previous })).toEqual(
     one([['done'], ['ben', 'assign']], { previous: true }),
   );

@@ -3,9 +3,12 @@
  * understood: whoever misses the last three of "everything done except Acme" closes Acme's too.
  */
 import * as chrono from 'chrono-node';
+import { folded } from '#server/core/word-parts.ts';
+import { nameFinder, namesIn, withName } from '#server/domains/people/public/called.ts';
 import type { AskMatchRequest, AskStepRequest } from '#shared/rules/qimo-asks.ts';
 import type { AskAction, AskKind } from '#shared/vocabulary/qimo-asks.ts';
 import { PRIORITIES } from '#shared/vocabulary/tickets.ts';
+import { wordKey } from '#shared/words.ts';
 import type { AskRecord } from './ask-record.ts';
 
 /** `until` is the person's own clock time. */
@@ -32,6 +35,26 @@ export const HELP =
   'I did not understand every word of that, so I picked nothing. Say it in other words, or try one of these.';
 
 export function planByRules(record: AskRecord): Plan {
+  const plan = readPlan(record);
+  if (plan.kind !== 'help') return plan;
+  const { instruction, people } = record;
+  const shared = namesIn(instruction, finderOf(people)).find((name) => name.people.length > 1);
+  if (!shared) return plan;
+  const options = shared.people.flatMap(
+    ({ name }) => readPlan({ ...record, instruction: withName(instruction, shared, name) }).options,
+  );
+  return options.length > 0 ? chosenFrom(options) : plan;
+}
+
+/** Of a larger family, the whole name finds the others. */
+const MOST_OPTIONS = 6;
+const chosenFrom = (options: Option[]): Plan => ({
+  kind: 'choose',
+  say: 'Whom do you mean?',
+  options: options.slice(0, MOST_OPTIONS),
+});
+
+function readPlan(record: AskRecord): Plan {
   const said = plainWords(record.instruction);
   if (
     /^(?:sort|tidy|clean|clear)(?: (?:out|up))?(?: (?:my|the|our) (?:inbox|tickets|emails))(?: (?:out|up))?$/i.test(
@@ -56,19 +79,17 @@ export function planByRules(record: AskRecord): Plan {
   }
   const options = readChanges(said, record);
   if (options.length === 0) return { kind: 'help', say: HELP, options: [] };
-  return options.length === 1
-    ? { kind: 'do', say: '', options }
-    : { kind: 'choose', say: 'Whom do you mean?', options };
+  return options.length === 1 ? { kind: 'do', say: '', options } : chosenFrom(options);
 }
 
 const GROUPS: Option[] = [
   {
-    label: 'Automatic emails, older than 3 days',
+    label: wordKey('Automatic emails, older than 3 days'),
     steps: [{ ...NO_STEP, action: 'done' }],
     match: { ...ALL, view: 'automatic', olderThanDays: 3 },
   },
   {
-    label: 'Nobody has written for 30 days',
+    label: wordKey('Nobody has written for 30 days'),
     steps: [{ ...NO_STEP, action: 'done' }],
     match: { ...ALL, view: 'waiting', olderThanDays: 30 },
   },
@@ -150,7 +171,7 @@ const STEPS: readonly [AskAction, StepPattern][] = [
     'assign',
     {
       pattern:
-        /^(?:give|assign|hand|pass) (?<who>\S+(?: \S+)??) (?<them>(?:(?:the|all|my|every|everything|these|those|this|tickets?)\b|#?\d).*)$/i,
+        /^(?:give|assign|hand|pass) (?<who>\S+(?: \S+){0,3}?) (?<them>(?:(?:the|all|my|every|everything|these|those|this|tickets?)\b|#?\d).*)$/i,
       read: ({ who = '' }, record) => peopleCalled(who, record).map(({ id }) => ({ assigneeId: id })),
     },
   ],
@@ -379,7 +400,7 @@ function readNames(said: string, match: Match, record: Context, budget: { left: 
       ...record.mailboxes
         .filter((one) => isPlace && isCalled(one, name))
         .map(({ id }) => ({ mailboxId: id })),
-      ...(/^(?:with|for|of)$/i.test(first) ? peopleCalled(name, record) : []).map(({ id }) => ({
+      ...(/^(?:with|for|of)$/i.test(first) ? onlyOneCalled(name, record) : []).map(({ id }) => ({
         assignee: id,
       })),
       ...(isSender && isName(name) ? [{ words: withoutArticle(name) }] : []),
@@ -400,14 +421,26 @@ const isName = (text: string): boolean =>
     .split(' ')
     .every((word) => /^[\p{L}\p{N}][\p{L}\p{N}\p{M}&.@’'_-]*$/u.test(word) && !NO_NAME.test(word));
 
-const comparable = (text: string) => text.normalize('NFKD').replace(/\p{M}/gu, '').toLowerCase();
-const isCalled = ({ name }: { name: string }, said: string) => comparable(name) === comparable(said);
+const isCalled = ({ name }: { name: string }, said: string) => folded(name) === folded(said);
+
+/** A sentence is read in many ways, and each looks for names. */
+const finders = new WeakMap<readonly Person[], (said: string) => Person[]>();
 
 function peopleCalled(said: string, { people, me }: AskRecord): Person[] {
   if (/^(?:me|myself)$/i.test(said)) return people.filter(({ id }) => id === me.id);
-  const whole = people.filter((person) => isCalled(person, said));
-  if (whole.length > 0) return whole;
-  return people.filter(({ name }) => comparable(name.split(' ')[0] ?? '') === comparable(said));
+  return finderOf(people)(said);
+}
+
+/** Nobody's tickets are taken for those of somebody else. */
+function onlyOneCalled(said: string, record: AskRecord): Person[] {
+  const people = peopleCalled(said, record);
+  return people.length === 1 ? people : [];
+}
+
+function finderOf(people: readonly Person[]): (said: string) => Person[] {
+  const find = finders.get(people) ?? nameFinder(people);
+  finders.set(people, find);
+  return find;
 }
 
 /* What the person reads. */

@@ -15,6 +15,7 @@ import { askPlanRule, type NewAsk } from '#shared/rules/qimo-asks.ts';
 import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { type AskRecord, askRecord } from './ask-record.ts';
 import { planByRules } from './by-rules.ts';
+import { inEnglish } from './in-english.ts';
 
 export const askTask = engineTask({
   name: 'ask',
@@ -33,7 +34,8 @@ A match: {"words": words of subject or sender that all tickets have, "view": "ne
 and "these"}. With "picked", whatever is said is about "previous". Never leave out a condition that was said: without it, tickets change that nobody meant.`,
   input: askRecord,
   reply: askPlanRule,
-  sample: planByRules,
+  sample: (record) =>
+    planByRules({ ...record, instruction: inEnglish(record.instruction)?.words ?? record.instruction }),
 });
 
 const MOST_PREVIOUS = 200;
@@ -47,8 +49,8 @@ export function askRecordFor(
   zone: string,
 ): AskRecord {
   const { organizationId, membershipId } = member;
-  const people = all<{ id: string; name: string }>(
-    sql`select members.id, displayName as name from members join users on users.id = userId
+  const people = all<{ id: string; name: string; nickname: string | null }>(
+    sql`select members.id, displayName as name, members.nickname from members join users on users.id = userId
         where organizationId = ${organizationId} and not guest order by displayName`,
   );
   const categories = all<{ id: string; name: string }>(

@@ -1,33 +1,34 @@
 /**
- * Sibbo without an AI engine: plain rules answer what people ask most, from what they look up like an engine would. They know English
- * alone, and what they did not understand they say. Only words for a customer are made up, and say so.
+ * Sibbo without an AI engine: plain rules answer what people ask most, from what they look up like an engine would. They know English,
+ * and a little German and Arabic (`inEnglish`); what they did not understand they say. Only words for a customer are made up (letter-samples.ts), and say so.
  *
- * own-questions.ts   what the buttons of Sibbo's own screens ask
+ * own-buttons.ts     what the buttons of Sibbo's own screens ask
  * tickets.ts         lists of tickets; ticket-changes.ts: what somebody wants done with them
+ * people.ts          whom on the team they name
  * to-keep.ts         tasks, and what is worth remembering
  * clients.ts         clients, and the money that they owe; invoices.ts: invoices and quotes
  * booking.ts         appointments; plans.ts: free times, calendars, boards and meetings
  * files.ts           files by the words in them
  * sorted.ts          new tickets given out; dictated.ts: dictated words
  */
-import { plainWords } from '#server/domains/ai/public/said-of-tickets.ts';
+import { inEnglish, plainWords } from '#server/domains/ai/public/said-of-tickets.ts';
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import { booking } from './booking.ts';
 import { aboutClients, aboutPressedClient } from './clients.ts';
 import { dictatedByRules } from './dictated.ts';
 import { aboutFiles, aboutPressedFile, fileSearch, meantWords } from './files.ts';
 import { invoices } from './invoices.ts';
-import { ideas, ownQuestions, sumOfDay } from './own-questions.ts';
-import { answer, found, lookInto } from './plain-answers.ts';
+import { letterLanguage, letterTo, sentence } from './letter-samples.ts';
+import { FOLLOW_UPS, ideas, ownQuestions, sumOfDay } from './own-buttons.ts';
+import { withNameToldNow } from './people.ts';
+import { answer, found, lookInto, unsure } from './plain-answers.ts';
 import { plannedByRules } from './plans.ts';
 import { smallTalk } from './small-talk.ts';
 import { sortedByRules } from './sorted.ts';
 import { numbers, sums } from './sums.ts';
-import { replyTo, ticketChanges } from './ticket-changes.ts';
+import { ticketChanges } from './ticket-changes.ts';
 import { aboutOneTicket, ticketLists } from './tickets.ts';
 import { toKeep } from './to-keep.ts';
-
-const FOLLOW_UPS = ['What’s waiting on me?', 'Sum up my inbox', 'When am I free this week?'];
 
 export function answerByRules(input: AgentEngineInput): object {
   const { ask, card } = input;
@@ -38,8 +39,11 @@ export function answerByRules(input: AgentEngineInput): object {
   if (ask === 'numbers') return numbers(input.words);
   if (ask === 'sort') return sortedByRules(input);
   if (ask === 'dictate') return dictatedByRules(input);
-  // What a button says in another language.
-  return chat({ ...input, words: plainWords(input.english ?? input.words) });
+  if (input.english !== undefined) return chat({ ...input, words: plainWords(input.english) });
+  const asked = withNameToldNow(input);
+  // Whoever types in a language gets letters in it.
+  const { words, language } = inEnglish(asked) ?? { words: asked, language: 'en' };
+  return chat({ ...input, words: plainWords(words), language });
 }
 
 /** Each answers nothing where the words are about something else. `said`: in small letters. */
@@ -75,22 +79,19 @@ function chat(input: AgentEngineInput): object {
 
 function reply(input: AgentEngineInput): object {
   const read = found(input, 'ticket.read');
-  if (!read) return answer('I can’t read that ticket.', { mood: 'unsure' });
+  if (!read) return unsure('I can’t read that ticket.');
   const { ticket } = read.data;
+  const language = letterLanguage(input.language);
+  const body = letterTo(ticket.customer, input.words || sentence(language, 'thanks'), language);
   return answer('', {
     invented: true,
-    proposals: [
-      {
-        kind: 'ticket.reply',
-        payload: { ticketId: ticket.id, body: replyTo(ticket, input.words), then: 'waiting' },
-      },
-    ],
+    proposals: [{ kind: 'ticket.reply', payload: { ticketId: ticket.id, body, then: 'waiting' } }],
   });
 }
 
 /** The first half of what it said. */
 function writtenAnew({ kind, payload }: NonNullable<AgentEngineInput['card']>): object {
-  if (!('body' in payload)) return answer('I can’t write that anew.', { mood: 'unsure' });
+  if (!('body' in payload)) return unsure('I can’t write that anew.');
   const [greeting = '', ...rest] = payload.body.split(/\n{2,}/);
   const text = rest.length > 0 ? rest.join(' ') : greeting;
   const sentences = text.match(/[^.!?]+(?:[.!?]+|$)\s*/g) ?? [text];
@@ -123,12 +124,9 @@ function unknown(input: AgentEngineInput, said: string): object {
     ...(inFiles && inFiles.data.hits.length > 0 ? [inFiles.id] : []),
   ];
   return cards.length > 0
-    ? answer('Without an AI engine I only look for your words. They stand here:', { cards })
-    : answer(
-        'I did not understand that: without an AI engine I know plain sentences alone. Try one of these.',
-        {
-          mood: 'unsure',
-          followUps: FOLLOW_UPS,
-        },
+    ? answer('Without an AI engine I only look for your words. They stand in these.', { cards })
+    : unsure(
+        'I did not understand that: without an AI engine I know plain English sentences alone. Try one of these.',
+        { followUps: Object.values(FOLLOW_UPS) },
       );
 }

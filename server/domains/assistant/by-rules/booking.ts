@@ -2,8 +2,9 @@
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import type { TicketBrief } from '#shared/rules/sibbo-lookups.ts';
 import { sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
-import { answer, capital, found, lookInto, type Wanted } from './plain-answers.ts';
-import { greeting } from './ticket-changes.ts';
+import { letterLanguage, letterTo, sentence } from './letter-samples.ts';
+import { isTeammate } from './people.ts';
+import { answer, capital, found, lookInto, unsure, type Wanted } from './plain-answers.ts';
 import { daysIn, lengthIn, timeIn } from './times.ts';
 
 const APPOINTMENT = String.raw`\b(?:appointment|visit|meeting|call|inspection|slot)s?\b`;
@@ -20,6 +21,7 @@ const CHANGING = new RegExp(
 const AND_REPLY = /,? (?:and|then) (?:then )?(?:reply|answer|tell|write|let|confirm|send)\b.*$/i;
 const ARTICLE = /^(?:an?|the|another|my|our|some) /i;
 const PRONOUN = /^(?:him|her|them|it|this customer|the customer|this client|the client)$/i;
+const EXAMPLE = 'Book a visit on Tuesday at 10';
 const USUAL_MINUTES = 60;
 const LONGEST_FREE = 240;
 const LONGEST_NAME = 120;
@@ -29,7 +31,7 @@ type Booking = ReturnType<typeof readBooking>;
 /** Without an hour, the first free time is proposed, and the others stand beside it. */
 export function booking(input: AgentEngineInput): object | undefined {
   if (CHANGING.test(input.words)) {
-    return answer('I can’t change what is booked. Open it in its calendar.', { mood: 'unsure' });
+    return unsure('I can’t change what is booked. Open it in its calendar.');
   }
   if (!BOOKING.test(input.words) || OTHERS.test(input.words.replace(AND_REPLY, ''))) return undefined;
   const wish = readBooking(input);
@@ -57,21 +59,23 @@ export function booking(input: AgentEngineInput): object | undefined {
   const start = wanted ?? free?.data.slots[0]?.start;
   const cards = free ? [free.id] : [];
   if (!start) {
-    return free
-      ? answer('', { cards })
-      : answer('When? Say it like “Book a visit on Tuesday at 10”.', { mood: 'unsure' });
+    return free ? answer('', { cards }) : unsure(`I need a time for that. Say it like “${EXAMPLE}”.`);
   }
   const ticket = found(input, 'ticket.read')?.data.ticket ?? ticketOf(input, who ?? '');
   const known = found(input, 'crm.client');
   const client = known?.data.client ?? ticket?.client ?? null;
   const isUnsure = !client && (known?.data.matches.length ?? 0) > 0;
+  const language = letterLanguage(input.language);
   const payload = {
     title: titleOf(wish, client !== null || isOfTicket),
     start,
     minutes,
     clientId: client?.id ?? null,
     video: /\bvideo\b/i.test(input.words),
-    reply: hasReply && ticket ? { ticketId: ticket.id, body: replyWithTime(ticket) } : null,
+    reply:
+      hasReply && ticket
+        ? { ticketId: ticket.id, body: letterTo(ticket.customer, sentence(language, 'booked'), language) }
+        : null,
   };
   const text = isUnsure
     ? 'Several clients may be meant, so the appointment has none. Say the whole name to have it in their file.'
@@ -82,7 +86,7 @@ export function booking(input: AgentEngineInput): object | undefined {
 }
 
 function readBooking(input: AgentEngineInput) {
-  const { words, team = [] } = input;
+  const { words } = input;
   const asked = words.replace(BOOKING, '');
   const hasReply = AND_REPLY.test(asked);
   const { minutes, rest } = lengthIn(asked.replace(AND_REPLY, ''));
@@ -105,7 +109,7 @@ function readBooking(input: AgentEngineInput) {
     what: what.replace(ARTICLE, ''),
     kind: after === undefined && !isName ? what.replace(ARTICLE, '') : kind.replace(ARTICLE, ''),
     who: who?.replace(/^(?:the|our|my) /i, '') ?? null,
-    isColleague: team.some(({ firstName }) => firstName.toLowerCase() === who?.toLowerCase()),
+    isColleague: who !== null && isTeammate(input, who),
   };
 }
 
@@ -120,7 +124,3 @@ function ticketOf(input: AgentEngineInput, who: string): TicketBrief | undefined
       customer?.toLowerCase() === name && (status === 'needs_reply' || status === 'waiting'),
   );
 }
-
-/** The server puts the time there, as people may still choose another one. */
-const replyWithTime = ({ customer }: TicketBrief): string =>
-  `${greeting(customer)},\n\nWe have booked your appointment for {time:en}. Does that suit you?`;

@@ -1,9 +1,11 @@
 /** What Sibbo says of clients without an AI engine: the buttons of its cards ask for it. */
+import { folded } from '#server/core/word-parts.ts';
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import type { LookupData, LookupTool } from '#shared/rules/sibbo-lookups.ts';
 import { moneyWith } from '#shared/texts/money.ts';
 import type { LookupRefusal } from '#shared/vocabulary/sibbo.ts';
-import { answer, found, lookInto, refusalOf } from './plain-answers.ts';
+import { letterLanguage, sentence } from './letter-samples.ts';
+import { answer, found, lookInto, refusalOf, unsure } from './plain-answers.ts';
 
 const OWING =
   /\bowes?\b.*\b(?:us|money)\b|\bowed\b|\boverdue (?:invoices?|bills?|money|payments?)\b|^(?:what|who)(?:'s| is) overdue$|\bunpaid\b|\blate with\b.*\b(?:pay|money|invoices?)|\b(?:not|hasn't|haven't) paid\b|\bwho (?:is|are) late\b/;
@@ -39,10 +41,9 @@ const WHY_NOT: { readonly [Refusal in LookupRefusal]?: string } = {
 };
 
 const whyNot = (input: AgentEngineInput, tool: LookupTool): object =>
-  answer(
+  unsure(
     WHY_NOT[refusalOf(input, tool) ?? 'unavailable'] ??
       'Halvo CRM does not answer just now. Try again in a minute.',
-    { mood: 'unsure' },
   );
 
 function client(input: AgentEngineInput, name: string): object | undefined {
@@ -64,8 +65,9 @@ function tasks(input: AgentEngineInput): object {
     return lookInto({ tool: 'crm.tasks', args: { scope: 'mine_open', clientId: null } });
   if (!open) return whyNot(input, 'crm.tasks');
   const n = open.data.tasks.length;
-  const count = n === 0 ? 'No task is' : n === 1 ? '1 task is' : `${n} tasks are`;
-  return answer(`${count} open for you in Halvo CRM.`, { cards: n === 0 ? [] : [open.id] });
+  if (n === 0) return answer('No task is open for you in Halvo CRM.');
+  const text = n === 1 ? '1 task is open for you in Halvo CRM.' : `${n} tasks are open for you in Halvo CRM.`;
+  return answer(text, { cards: [open.id] });
 }
 
 const MOST_REMINDERS = 3;
@@ -79,42 +81,41 @@ function owing(input: AgentEngineInput, whose: string | null): object {
   const clients = [...Map.groupBy(invoices, ({ client: { id } }) => id).values()];
   const meant = whose === null ? clients : clients.filter(([one]) => isCalled(one?.client.name ?? '', whose));
   const isUnknown = whose !== null && invoices.length > 0 && meant.length === 0;
-  return answer(isUnknown ? 'Under that name nobody is late. These clients are.' : lateText(money.data), {
+  const text = isUnknown
+    ? 'Under that name nobody is late. These clients are.'
+    : lateText(money.data.overdueCount);
+  return answer(text, {
     cards: [money.id],
-    proposals: meant.slice(0, MOST_REMINDERS).map((theirs) => reminderOf(theirs, currency)),
+    proposals: meant.slice(0, MOST_REMINDERS).map((theirs) => reminderOf(theirs, currency, input.language)),
   });
 }
 
-const isCalled = (name: string, said: string): boolean => name.toLowerCase() === said.replace(/^the /, '');
+const isCalled = (name: string, said: string): boolean => folded(name) === folded(said.replace(/^the /, ''));
 
-export function lateText({
-  overdueCount: n,
-  overdueMinor,
-  currency,
-}: Pick<LookupData<'crm.money'>, 'overdueCount' | 'overdueMinor' | 'currency'>): string {
-  const sum = amountText(overdueMinor, currency);
-  if (n === 0) return 'Nobody is late.';
-  return n === 1 ? `1 client is late, with ${sum}.` : `${n} clients are late, with ${sum} in all.`;
+/** How much it is, the card says. */
+export function lateText(n: number): string {
+  if (n === 0) return 'Nobody is late with paying.';
+  return n === 1 ? '1 client is late with paying.' : `${n} clients are late with paying.`;
 }
-
-export const amountText = (minor: number, currency: string): string =>
-  moneyWith(new Intl.NumberFormat('en', { style: 'currency', currency }), minor);
 
 type Invoice = LookupData<'crm.money'>['invoices'][number];
 
 /** One e-mail for each client, with their oldest invoice. */
-function reminderOf([oldest, ...others]: readonly Invoice[], currency: string): object {
+function reminderOf(invoices: readonly Invoice[], currency: string, asked: string | undefined): object {
+  const [oldest, ...others] = invoices;
   if (!oldest) return {};
-  const { id, number, client, owingMinor, dueOn } = oldest;
-  const month = new Intl.DateTimeFormat('en', { month: 'long', day: 'numeric', timeZone: 'UTC' });
-  const body = [
-    `Hello ${client.name},`,
-    `${amountText(owingMinor, currency)} of our invoice ${number} is still open. It was due on ${month.format(new Date(dueOn))}. Could you look into it?`,
-    ...others.map(
-      (one) => `${amountText(one.owingMinor, currency)} of invoice ${one.number} is open as well.`,
-    ),
-    'If you have paid it meanwhile, there is nothing more to do.',
+  const language = letterLanguage(asked);
+  const { id, number, client, dueOn } = oldest;
+  const money = new Intl.NumberFormat(language, { style: 'currency', currency });
+  const date = new Intl.DateTimeFormat(language, { month: 'long', day: 'numeric', timeZone: 'UTC' });
+  const owed = (one: Invoice) => ({ number: one.number, amount: moneyWith(money, one.owingMinor) });
+  const said = [
+    sentence(language, 'owed', { ...owed(oldest), day: date.format(new Date(dueOn)) }),
+    ...others.map((one) => sentence(language, 'owedToo', owed(one))),
+    sentence(language, 'paid'),
   ].join('\n\n');
   const to = { kind: 'crm_client', clientId: client.id };
-  return { kind: 'email.new', payload: { to, subject: `Invoice ${number}`, body, invoiceId: id } };
+  const subject = sentence(language, 'invoice', { number });
+  const body = `${sentence(language, 'helloTo', { name: client.name })}\n\n${said}`;
+  return { kind: 'email.new', payload: { to, subject, body, invoiceId: id } };
 }

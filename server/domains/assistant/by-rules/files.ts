@@ -1,7 +1,8 @@
 /** What people ask about files, answered without an AI engine: finding them by their words, and what the buttons beside them ask. */
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import type { LookupArgs, LookupData } from '#shared/rules/sibbo-lookups.ts';
-import { answer, found, lookInto } from './plain-answers.ts';
+import { letterLanguage, letterTo, sentence } from './letter-samples.ts';
+import { answer, found, lookInto, unsure } from './plain-answers.ts';
 
 type FoundFile = LookupData<'files.search'>['hits'][number];
 
@@ -10,7 +11,11 @@ const ASKING = new Set(
   `a about all an and any anybody anyone are as at be by can copy could did do does email emails ever everything file files find for from get give had
    has have he her his how i in is it its know latest last look make me message my need of on one open or our out please photo photographed picture s
    search see send sent she show some somebody someone tell that the their them there these they thing this those ticket tickets to us want was we were
-   what when where which who whose will with write you your`.split(/\s+/),
+   what when where which who whose will with write you your
+   alle am an auf bild bilder bitte das datei dateien dem den der des die dokument dokumente ein eine einen einer es finde finden foto fotos für gibt
+   habe haben hat hast ich ihr im ist kann kannst können letzte letzten mein meine mich mir mit nach oder sind such suche uns unser unsere und vom
+   von wann welche welcher welches wer wie wir wo zeig zeige zu zum zur
+   ابحث أو أين إلى الصورة الملف صورة ملف على عن في كل لنا لي ما مع من هذا هذه هل هو هي`.split(/\s+/),
 );
 
 export const meantWords = (said: string): string =>
@@ -50,26 +55,33 @@ export function aboutFiles(input: AgentEngineInput, said: string): object | unde
     return lookInto({ tool: 'tickets.search', args: { view: 'all', words, clientId: null, limit: 10 } });
   }
   return tickets && tickets.data.tickets.length > 0
-    ? answer('No file has these words. These tickets do:', { cards: [tickets.id] })
+    ? answer('No file has these words. These tickets do.', { cards: [tickets.id] })
     : answer('', { cards: [files.id] });
 }
 
-function withFile({ focus }: AgentEngineInput, file: FoundFile | undefined, said: string): object {
-  if (!file) return answer('That file can’t be opened any more.', { mood: 'unsure' });
+function withFile(
+  { focus, language: asked }: AgentEngineInput,
+  file: FoundFile | undefined,
+  said: string,
+): object {
+  if (!file) return unsure('That file can’t be opened any more.');
   const { fileId, place, name, client, who } = file;
   const which = { fileId, place };
   const title = name.replace(/(.)\.[^.]*$/, '$1');
   // In team chat a colleague has sent it.
-  const hello = place === 'email' && who && !who.includes('@') ? `Hello ${who.split(' ')[0]},` : 'Hello,';
+  const customer = place === 'email' ? who : null;
+  const language = letterLanguage(asked);
+  const letter = (key: 'file' | 'fileAgain') =>
+    letterTo(customer, sentence(language, key, { title }), language);
   if (said.endsWith('in halvo crm')) {
     return client
       ? answer('', { proposals: [{ kind: 'file.to_crm', payload: { file: which, clientId: client.id } }] })
-      : answer('I don’t know whose file that is. Choose the client on its ticket first.', { mood: 'unsure' });
+      : unsure('I don’t know whose file that is. Choose the client on its ticket first.');
   }
   if (said.endsWith('to my reply')) {
     const ticketId = focus.ticketId ?? file.ticketId;
-    if (!ticketId) return answer('Open the ticket first, and ask me there.', { mood: 'unsure' });
-    const body = `${hello}\n\nHere is “${title}”, as an attachment.`;
+    if (!ticketId) return unsure('Open the ticket, and ask me there.');
+    const body = letter('file');
     return answer('', {
       invented: true,
       proposals: [{ kind: 'file.reply', payload: { file: which, ticketId, body, then: 'waiting' } }],
@@ -77,9 +89,9 @@ function withFile({ focus }: AgentEngineInput, file: FoundFile | undefined, said
   }
   const to = receiverOf(file, focus.ticketId);
   if (!to) {
-    return answer('No customer has this file yet. Open their ticket, and ask me there.', { mood: 'unsure' });
+    return unsure('No customer has this file yet. Open their ticket, and ask me there.');
   }
-  const body = `${hello}\n\nHere is “${title}” once more, as an attachment.`;
+  const body = letter('fileAgain');
   return answer('', {
     invented: true,
     proposals: [{ kind: 'file.send', payload: { file: which, to, subject: title, body, mailboxId: null } }],

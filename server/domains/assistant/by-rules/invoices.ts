@@ -1,10 +1,11 @@
 /** "Write an invoice for David Okafor for 3 hours at 80", read without an AI engine. */
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
-import { answer, capital, found, lookInto } from './plain-answers.ts';
+import { answer, capital, found, lookInto, unsure } from './plain-answers.ts';
 
 const SALE =
   /^(?<verb>write|make|create|draft|send|prepare)(?: me)? an? (?<kind>invoice|quote) (?:for|to) (?<who>.+?)(?:,|:| for| over)? (?<count>\d{1,5}(?:\.\d{1,3})?) (?<what>\D+?) (?:at|@|for) [$€£¥]?(?<price>\d{1,7}(?:\.\d{1,3})?)(?: each)?$/i;
 const WANTS = /^(?:write|make|create|draft|send|prepare)(?: me)? an? (?:invoice|quote)\b/i;
+const EXAMPLE = 'Write an invoice for David Okafor for 3 hours at 80';
 const LONGEST_NAME = 120;
 
 export function invoices(input: AgentEngineInput): object | undefined {
@@ -15,10 +16,10 @@ export function invoices(input: AgentEngineInput): object | undefined {
     const why = abilities.crm
       ? 'Your role in Halvo CRM does not show money.'
       : 'Invoices stand in Halvo CRM, and you are not there.';
-    return answer(why, { mood: 'unsure' });
+    return unsure(why);
   }
   if (!sale) {
-    return answer('Say it like “Write an invoice for David Okafor for 3 hours at 80”.', { mood: 'unsure' });
+    return unsure(`I need all of it in one sentence, like “${EXAMPLE}”.`);
   }
   const { verb = '', kind = '', who = '', count = '', what = '', price = '' } = sale;
   const known = found(input, 'crm.client');
@@ -33,11 +34,10 @@ export function invoices(input: AgentEngineInput): object | undefined {
   const client = known?.data.client;
   if (!client) {
     const isUnsure = (known?.data.matches.length ?? 0) > 0;
-    return answer(
-      isUnsure ? 'Whom do you mean? Say the whole name.' : `Halvo CRM has no client called ${who}.`,
-      {
-        mood: 'unsure',
-      },
+    return unsure(
+      isUnsure
+        ? 'Several clients may be meant. Say the whole name.'
+        : `Halvo CRM has no client called ${who}.`,
     );
   }
   const coins = 10 ** minorDigits(currency ?? money?.data.currency ?? 'USD');

@@ -1,14 +1,26 @@
-/** What plain rules answer with in place of an AI engine. */
+/**
+ * What plain rules answer with in place of an AI engine. They write English, each sentence whole and on a line of its own: so pages
+ * can say it in the person's language (`translateSaid`).
+ */
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import type { AgentLookup, AgentLookupDone, LookupData, LookupTool } from '#shared/rules/sibbo-lookups.ts';
 import type { LookupRefusal } from '#shared/vocabulary/sibbo.ts';
+import { lookUp, type Word, type WordValues } from '#shared/words.ts';
 
 export type Wanted = {
   [Tool in LookupTool]: { tool: Tool; args: Extract<AgentLookup, { tool: Tool }>['args'] };
 }[LookupTool];
 
 export const answer = (text: string, more: object = {}) => ({ kind: 'answer', text, ...more });
+export const unsure = (text: string, more: object = {}) => answer(text, { mood: 'unsure', ...more });
 export const lookInto = (...lookups: Wanted[]) => ({ kind: 'lookup', lookups });
+
+/** Those sentences that there is a reason for. */
+export const lines = (...sentences: readonly (string | false | null | undefined)[]): string =>
+  sentences.filter(Boolean).join('\n');
+
+/** Of what is no sentence, such as a title: `filled(wordKey('Be ready for “{title}”'), { title })`. */
+export const filled = (key: Word, values: WordValues): string => lookUp({}, key, values);
 
 /** Why a look-up told nothing. */
 export const refusalOf = ({ rounds }: AgentEngineInput, wanted: LookupTool): LookupRefusal | undefined =>
@@ -29,6 +41,4 @@ export function found<Tool extends LookupTool>(
   return made.result.ok ? { id: made.id, data: made.result.data as LookupData<Tool> } : null;
 }
 
-export const ticketsText = (n: number): string => (n === 1 ? '1 ticket' : `${n} tickets`);
-export const daysText = (n: number): string => (n === 1 ? '1 day' : `${n} days`);
 export const capital = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);

@@ -3,14 +3,16 @@ import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import type { LookupArgs } from '#shared/rules/sibbo-lookups.ts';
 import { SAMPLE_BOARD_TITLE } from '#shared/vocabulary/boards.ts';
 import { sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
-import { answer, capital, found, lookInto } from './plain-answers.ts';
+import { askWhom, teammatesIn } from './people.ts';
+import { answer, capital, found, lookInto, unsure } from './plain-answers.ts';
 import { daysIn, lengthIn } from './times.ts';
 
 type Plan =
   | { tool: 'calendar.free'; args: LookupArgs<'calendar.free'> }
   | { tool: 'calendar.events'; args: LookupArgs<'calendar.events'> }
   | { tool: 'meetings.search'; args: LookupArgs<'meetings.search'> }
-  | { proposal: object };
+  | { proposal: object }
+  | { question: object };
 
 const BOARD = /^(?:make|create|put|lay|draw|build)\b.*\bboard\b/;
 const FREE = /\bfree\b|\b(?:have|find|got|is there) (?:a |any |some )?time\b|\bavailable\b/;
@@ -25,27 +27,26 @@ export function plannedByRules(input: AgentEngineInput, said: string): object | 
   const plan = planFor(input, said);
   if (!plan) return undefined;
   if ('proposal' in plan) return answer('', { proposals: [plan.proposal] });
+  if ('question' in plan) return plan.question;
   const result = found(input, plan.tool);
   if (result === undefined) return lookInto(plan);
   if (plan.tool === 'meetings.search') {
     return result && 'hits' in result.data && result.data.hits.length > 0
       ? answer('', { cards: [result.id] })
-      : answer('I found nothing about that in your meetings.', { mood: 'unsure' });
+      : unsure('I found nothing about that in your meetings.');
   }
   return result
     ? answer('', { cards: [result.id] })
-    : answer('I can’t read your calendar. Connect one in Settings, under Sibbo’s memory.', {
-        mood: 'unsure',
-      });
+    : unsure('I can’t read your calendar. Connect one in Settings, under Sibbo’s memory.');
 }
 
 function planFor(input: AgentEngineInput, said: string): Plan | undefined {
   if (BOARD.test(said)) return { proposal: boardOf(said) };
   if (FREE.test(said)) {
-    const people = (input.team ?? []).filter(
-      ({ me, id, firstName }) => !me && id && said.split(/[^\p{L}]+/u).includes(firstName.toLowerCase()),
-    );
-    const ids = people.flatMap(({ id }) => id ?? []).slice(0, limits.calendarWith);
+    const question = askWhom(input.words, input);
+    if (question) return { question };
+    const people = teammatesIn(input.words, input).flatMap((named) => named.people);
+    const ids = [...new Set(people.flatMap(({ id, me }) => (me ? [] : id)))].slice(0, limits.calendarWith);
     const { minutes, rest } = lengthIn(said);
     const args = { ...daysIn(rest, input), minutes: Math.min(minutes ?? USUAL_MINUTES, LONGEST_FREE) };
     return { tool: 'calendar.free', args: { ...args, ...(ids.length > 0 && { with: ids }) } };

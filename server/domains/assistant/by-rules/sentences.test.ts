@@ -1,4 +1,5 @@
 /** What people say to Sibbo where there is no AI engine: each sentence is understood, or refused in plain words. */
+import { globSync, readFileSync } from 'node:fs';
 import { beforeAll, expect, test } from 'vitest';
 import { jobs } from '#server/core/jobs.ts';
 import { outgoing } from '#server/core/outgoing.ts';
@@ -8,6 +9,7 @@ import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import { makeCrm } from '#server/outside/halvo-crm/testing.ts';
 import type { SibboAnswer } from '#shared/records/sibbo.ts';
+import { readServerTexts } from '../../../../scripts/words/server-texts.ts';
 
 const server = openTestServer();
 beforeAll(() => {
@@ -19,7 +21,9 @@ beforeAll(() => {
 async function company() {
   const organizationId = server.organization();
   const ann = server.join(organizationId, 'Ann Lee', 'owner');
-  server.join(organizationId, 'Ben Ray');
+  for (const name of ['Ben Ray', 'Ana María Silva', 'Tom Hill', 'Tom Ray', 'Zoë Free']) {
+    server.join(organizationId, name);
+  }
   await ann.ask('PATCH', '/ketto-ai', { enabled: true });
   await ann.ask('PUT', '/ketto-ai/consent', { agree: true });
   const crm = makeCrm();
@@ -32,20 +36,28 @@ async function company() {
   const ticket = (name: string, subject: string, text: string, more = {}) => {
     const email = `${name.split(' ')[0]?.toLowerCase()}@mail.example`;
     const customer = { customerName: name, customerEmail: email };
-    makeTicket(organizationId, { mailboxId, subject, ...customer, ...more }, { text, from: { name, email } });
+    return makeTicket(
+      organizationId,
+      { mailboxId, subject, ...customer, ...more },
+      { text, from: { name, email } },
+    );
   };
-  ticket('Helen Ashworth', 'No hot water', 'The boiler is cold.', { assigneeId: ann.membershipId });
-  ticket('David Okafor', 'Boiler quote', 'Helen Ashworth told me about you.');
+  ticket('Helen Ashworth', 'No hot water', 'The boiler is cold.', {
+    assigneeId: ann.membershipId,
+  });
+  const quote = ticket('David Okafor', 'Boiler quote', 'Helen Ashworth told me about you.');
   ticket('Benedict Moss', 'Our contract', 'Your newsletter names another price.');
-  return ann;
+  return { ann, quote };
 }
-let ann: Awaited<ReturnType<typeof company>>;
+let ann: Awaited<ReturnType<typeof company>>['ann'];
+let quote: string;
 beforeAll(async () => {
-  ann = await company();
+  ({ ann, quote } = await company());
 });
 
 /** Its cards, or else its words. */
 function told({ answer, cards, actions }: SibboAnswer): string {
+  const names = answer.text.startsWith('Whom') ? answer.followUps : [];
   const what = actions.map(({ kind, card }) => {
     if (card.kind === 'ticket.update') {
       const { assignee, category, ...set } = card.set;
@@ -68,11 +80,25 @@ function told({ answer, cards, actions }: SibboAnswer): string {
   const shown = [...what, ...cards.map(({ tool }) => tool)];
   return shown.length > 0
     ? shown.join('; ')
-    : [answer.text, ...answer.numbers.map((one) => one.answer)].join(' ');
+    : [answer.text, ...answer.numbers.map((one) => one.answer), names.join(', ')].filter(Boolean).join(' ');
+}
+
+const said = new Set<string>();
+
+async function ask(question: object): Promise<SibboAnswer> {
+  const { status, body } = await ann.ask<SibboAnswer>('POST', '/sibbo/agent/chat', {
+    ask: 'chat',
+    ...question,
+  });
+  expect(status).toBe(200);
+  const { text, ideas, followUps } = body.answer;
+  const texts = [text, ...ideas.flatMap(({ title, detail }) => [title, detail]), ...followUps];
+  for (const line of texts.flatMap((one) => one.split('\n'))) if (line) said.add(line);
+  return body;
 }
 
 const UNKNOWN =
-  'I did not understand that: without an AI engine I know plain sentences alone. Try one of these.';
+  'I did not understand that: without an AI engine I know plain English sentences alone. Try one of these.';
 
 test.each([
   ['Mark the contract tickets done', 'Our contract → done'],
@@ -83,6 +109,14 @@ test.each([
     'Boiler quote → Ben Ray; Our contract → Ann Lee',
   ],
   ['Give Ben the boiler tickets', 'Boiler quote → Ben Ray'],
+  ['Give the boiler tickets to Ben Ray', 'Boiler quote → Ben Ray'],
+  ['Assign #3 to Ana Maria', 'Our contract → Ana María Silva'],
+  ['Give Ana María Silva the contract ticket', 'Our contract → Ana María Silva'],
+  ['Close Ana María Silva’s tickets', 'I found no open ticket like that.'],
+  ['Give the boiler tickets to Tom', 'Whom do you mean? Tom Hill, Tom Ray'],
+  ['Close all tickets with Tom', 'Whom do you mean? Tom Hill, Tom Ray'],
+  // A customer who shares a first name with colleagues.
+  ['Reply to Tom Okafor that we come', 'I found no open ticket like that.'],
   ['Close Helen’s ticket', 'No hot water → done'],
   ['Close everything from Helen Ashworth', 'No hot water → done'],
   ['Close everything except the last one', UNKNOWN],
@@ -102,8 +136,8 @@ test.each([
   ['Add a task: buy milk tomorrow at 9', 'task: Buy milk tomorrow at 9'],
   ['Remember that I don’t work on Fridays', 'remember: I don’t work on Fridays'],
   ['Show me my tickets', 'tickets.search'],
-  ['Which tickets are urgent?', 'I found none like that.'],
-  ['What is ticket #2 about?', 'David Okafor wrote: “Helen Ashworth told me about you.”'],
+  ['Which tickets are urgent?', 'I found no ticket like that.'],
+  ['What is ticket #2 about?', 'David Okafor: “Helen Ashworth told me about you.”'],
   [
     'Book a visit with Helen Ashworth on Tuesday at 3 and tell her',
     'Visit, 15:00, 60 min, Helen Ashworth, reply',
@@ -112,6 +146,7 @@ test.each([
   ['Book a boiler service next week for half an hour', 'Boiler service, 09:00, 30 min; calendar.free'],
   ['Cancel my appointment tomorrow', 'I can’t change what is booked. Open it in its calendar.'],
   ['When are Ben and I free next week?', 'calendar.free'],
+  ['When are Tom and I free next week?', 'Whom do you mean? Tom Hill, Tom Ray'],
   ['What do I have on Monday?', 'calendar.events'],
   ['Make a board with my tasks and my calendar', 'board.make'],
   ['Has Helen Ashworth paid?', 'email.new; crm.money'],
@@ -127,31 +162,86 @@ test.each([
     'tickets.search; crm.money',
   ],
   ['What’s the weather tomorrow?', UNKNOWN],
+  ['Gib Ben Ray die Tickets zur Heizung', 'I found no open ticket like that.'],
+  ['Gib #2 an Ben', 'Boiler quote → Ben Ray'],
+  ['Antworte Helen Ashworth: wir kommen morgen', 'to Helen Ashworth: wir kommen morgen.'],
+  ['Wie wird das Wetter?', UNKNOWN],
+  ['Wo ist das Ticket mit dem boiler?', 'tickets.search'],
+  ['شكرًا!', 'You’re welcome.'],
+  ['كم يساوي ١٢ × ٤٠؟', 'This is what it comes to. 480'],
 ])('%s', async (words, expected) => {
-  const { status, body } = await ann.ask<SibboAnswer>('POST', '/sibbo/agent/chat', { ask: 'chat', words });
-  expect(status).toBe(200);
-  expect(told(body)).toBe(expected);
+  expect(told(await ask({ words }))).toBe(expected);
+});
+
+test('whoever is asked which one says the name alone', async () => {
+  const words = 'Give the boiler tickets to Tom and the contract ticket to Tom';
+  const { answer } = await ask({ words });
+  const history = [
+    { from: 'person', text: words },
+    { from: 'sibbo', text: answer.text },
+  ];
+  const second = await ask({ words: 'Tom Ray', history });
+  expect(told(second)).toBe('Whom do you mean? Tom Hill, Tom Ray');
+  history.push({ from: 'person', text: 'Tom Ray' }, { from: 'sibbo', text: second.answer.text });
+  expect(told(await ask({ words: 'hill', history }))).toBe('Boiler quote → Tom Ray; Our contract → Tom Hill');
+  // They have changed their mind.
+  expect(told(await ask({ words: 'Thanks', history }))).toBe('You’re welcome.');
 });
 
 test('of a long answer, no word is missing', async () => {
   const words = `We come on Tuesday${' and bring the part'.repeat(17)}.`;
-  const question = { ask: 'chat', words: `Reply to Helen Ashworth that ${words}` };
-  const { body } = await ann.ask<SibboAnswer>('POST', '/sibbo/agent/chat', question);
-  expect(told(body)).toBe(`to Helen Ashworth: ${words}`);
+  expect(told(await ask({ words: `Reply to Helen Ashworth that ${words}` }))).toBe(
+    `to Helen Ashworth: ${words}`,
+  );
 });
 
-test('a button is understood in whatever language it is pressed', async () => {
-  const question = { ask: 'chat', words: 'Was wartet auf mich?', english: 'What’s waiting on me?' };
-  const { body } = await ann.ask<SibboAnswer>('POST', '/sibbo/agent/chat', question);
-  expect(told(body)).toBe('tickets.search');
+test('a button is understood in whatever language it is pressed, and letters are written in it', async () => {
+  const question = { words: 'Was wartet auf mich?', english: "What's waiting on me?" };
+  expect(told(await ask(question))).toBe('tickets.search');
+  await ann.ask('PUT', '/me/language', { language: 'de' });
+  const focus = { ticketId: quote, dictate: 'reply' };
+  const letters = [
+    await ask({ ask: 'reply', focus }),
+    await ask({ ask: 'dictate', words: 'wir kommen am Montag', focus }),
+    // Whoever says it in English wants it so.
+    await ask({ words: 'Reply to #2 that we come on Monday' }),
+  ];
+  await ann.ask('PUT', '/me/language', { language: 'en' });
+  expect(letters.map(({ actions: [letter] }) => letter?.card)).toMatchObject([
+    { body: expect.stringMatching(/^Guten Tag David Okafor,\n\nvielen Dank /) as string },
+    { body: 'Guten Tag David Okafor,\n\nwir kommen am Montag.' },
+    { body: 'Hello David,\n\nWe come on Monday.' },
+  ]);
 });
 
 test('a dictated note is about the client whom it names, and about nobody where two may be meant', async () => {
-  const dictate = async (words: string) => {
-    const question = { ask: 'dictate', words, focus: { ticketId: null, dictate: 'crm_note' } };
-    return (await ann.ask<SibboAnswer>('POST', '/sibbo/agent/chat', question)).body.actions;
-  };
+  const dictate = async (words: string) =>
+    (await ask({ ask: 'dictate', words, focus: { ticketId: null, dictate: 'crm_note' } })).actions;
   const words = 'Had a call with Helen Ashworth. She wants the quote by Friday.';
   expect(await dictate(words)).toMatchObject([{ card: { client: { name: 'Helen Ashworth' }, body: words } }]);
   expect(await dictate('Helen Ashworth and Ines Silva share the garden tap.')).toEqual([]);
+});
+
+test('whatever it says can be said in other languages', async () => {
+  for (const question of [{ ask: 'ideas' }, { ask: 'day' }, { ask: 'numbers', words: '2 x 3 = 7' }]) {
+    await ask(question);
+  }
+  const texts = globSync('server/domains/assistant/**/*.ts').flatMap((file) =>
+    readServerTexts(file, readFileSync(file, 'utf8')),
+  );
+  const literally = (text: string) => text.replaceAll(/[$()*+.?[\\\]^{|}]/g, String.raw`\$&`);
+  const patterns = texts.map(
+    (text) =>
+      new RegExp(
+        `^${text
+          .split(/\{\w+\}/)
+          .map(literally)
+          .join('.+')}$`,
+      ),
+  );
+  // What customers wrote, and names.
+  const others = /“.*”$|^(?:Tom|Helen|No hot)/;
+  expect([...said].filter((line) => !others.test(line) && !patterns.some((one) => one.test(line)))).toEqual(
+    [],
+  );
 });

@@ -1,10 +1,12 @@
 /** New tickets, given out without an AI engine: by who answered their senders, what each person handles, and how much they have. */
+import { inEnglish } from '#server/domains/ai/public/said-of-tickets.ts';
 import { wordSearch } from '#server/domains/qimo/public/word-search.ts';
 import type { ActionPayload, Proposed } from '#shared/rules/sibbo-actions.ts';
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import type { LookupData, TicketBrief } from '#shared/rules/sibbo-lookups.ts';
 import { ticketsIn } from '../looking-up.ts';
-import { answer, found, lookInto } from './plain-answers.ts';
+import { askWhom } from './people.ts';
+import { answer, found, lookInto, unsure } from './plain-answers.ts';
 import { proposalsFor, readWishes, type Wish } from './ticket-changes.ts';
 
 type Change = ActionPayload<'ticket.update'>['set'];
@@ -16,7 +18,7 @@ export function sortedByRules(input: AgentEngineInput): object {
   const [first] = input.rounds;
   const fresh = ticketsIn(first?.lookups[0]);
   const overview = found(input, 'inbox.overview');
-  if (!overview) return answer('I can’t see who is there for new tickets.', { mood: 'unsure' });
+  if (!overview) return unsure('I can’t see who is there for new tickets.');
   return input.words === ''
     ? answer('', { proposals: proposalsOf(planFor(fresh, overview.data, input)) })
     : changedPlan(input, fresh);
@@ -66,11 +68,18 @@ function changedPlan(input: AgentEngineInput, fresh: readonly TicketBrief[]): ob
       kind === 'ticket.update' ? payload.ticketIds.map((id) => [id, payload.set] as const) : [],
     ),
   );
-  const wishes = [words, `Give the ${words}`, `Give tickets about ${words}`]
+  const spoken = inEnglish(words) ?? inEnglish(`Gib ${words}`) ?? inEnglish(`أعط ${words}`);
+  const wishes = [spoken?.words ?? words, `Give the ${words}`, `Give tickets about ${words}`]
     .map((said) => readWishes({ ...input, words: said }))
     .find((read) => read.length > 0);
-  const asItWas = (text: string) => answer(text, { mood: 'unsure', proposals: proposalsOf(plan) });
-  if (!wishes) return asItWas('I did not understand that. Say it like “Give the invoices to Ann”.');
+  const asItWas = (text: string) => unsure(text, { proposals: proposalsOf(plan) });
+  if (!wishes) {
+    return asItWas(
+      askWhom(words, input)
+        ? 'More than one person here is called that. Say the whole name.'
+        : 'I did not understand that. Say it in English, like “Give the invoices to Ann”.',
+    );
+  }
   const looked = rounds[1]?.lookups;
   if (!looked) return lookInto(...wishes.map(({ look }) => look));
 

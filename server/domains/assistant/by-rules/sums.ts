@@ -1,13 +1,11 @@
 /** Calculations, checked and worked out without an AI engine. */
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import { checkNumbers } from '../public/numbers.ts';
-import { answer } from './plain-answers.ts';
+import { answer, unsure } from './plain-answers.ts';
 
 export function numbers(words: string): object {
   const checked = checkNumbers(words);
-  if (checked.length === 0) {
-    return answer('I found no calculation in there. Write it like 12 x 40 = 480.', { mood: 'unsure' });
-  }
+  if (checked.length === 0) return unsure('I found no calculation in there. Write it like 12 x 40 = 480.');
   const wrong = checked.filter(({ ok }) => !ok).length;
   const right = checked.some(({ told }) => told) ? 'All of it is right.' : 'This is what it comes to.';
   const text =
@@ -16,7 +14,7 @@ export function numbers(words: string): object {
 }
 
 const ASKING =
-  /^(?:(?:what(?:['’]s| is| are)|how much (?:is|are)|calculate|work out|add up|check|is|are) )?(?=[$€£¥(]?\d)/i;
+  /^(?:(?:what(?:['’]s| is| are)|how much (?:is|are)|calculate|work out|add up|check|is|are|was (?:ist|sind|macht)|wie ?viel (?:ist|sind|macht)|ist|sind|كم(?: يساوي)?|ما ناتج) )?(?=[$€£¥(]?[\d٠-٩])/i;
 
 /** "12 x 40" is a calculation also where nobody said so. */
 export function sums({ words }: AgentEngineInput): object | undefined {

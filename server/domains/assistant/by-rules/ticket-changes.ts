@@ -4,13 +4,14 @@
  */
 import { clockTimeAt, momentOf, weekdayOf } from '#server/core/days.ts';
 import { type AskRecord, planByRules } from '#server/domains/ai/public/said-of-tickets.ts';
-import { firstNameOf } from '#server/domains/people/public/members.ts';
 import type { Proposed } from '#shared/rules/sibbo-actions.ts';
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import type { LookupArgs, TicketBrief } from '#shared/rules/sibbo-lookups.ts';
 import { type LookupView, sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
 import { ticketsIn } from '../looking-up.ts';
-import { answer, capital, found, lookInto } from './plain-answers.ts';
+import { letterLanguage, letterTo, sentence } from './letter-samples.ts';
+import { askWhom, teammates, withAnyOfThem } from './people.ts';
+import { answer, found, lookInto, unsure } from './plain-answers.ts';
 import { waysToSay } from './ways-to-say.ts';
 
 type Option = ReturnType<typeof planByRules>['options'][number];
@@ -53,15 +54,13 @@ export function ticketChanges(input: AgentEngineInput): object | undefined {
     // Whoever only mentions a newsletter is not one.
     const mentioned = results.find((result) => ticketsIn(result).some(isOpen));
     return wishes.length === 1 && mentioned && wishes[0]?.words
-      ? answer('No open ticket is called that. In these, the word stands somewhere:', {
-          mood: 'unsure',
+      ? unsure('No open ticket is called that. In these, the words stand somewhere.', {
           cards: [mentioned.id],
         })
-      : answer(
+      : unsure(
           isMore
             ? `None of the latest ${limits.rows} tickets is like that.`
             : 'I found no open ticket like that.',
-          { mood: 'unsure' },
         );
   }
   const text =
@@ -78,30 +77,30 @@ const FILING = /^(?:file|put|move|sort|tag|label|categori[sz]e) .+ (?:under|in|i
 
 /** Understood, and still not done. */
 function whyNot(input: AgentEngineInput): object | undefined {
-  const plans = waysToSay(input.words, input.team).map((said) => planByRules(recordOf(said, input)));
-  if (plans.some(({ kind }) => kind === 'choose')) {
-    return answer('More than one person here is called that. Choose them on the ticket.', { mood: 'unsure' });
-  }
-  const { focus, words, team } = input;
-  const ofOpenOne = waysToSay(words, team).map((said) =>
+  const { focus, words } = input;
+  const plans = waysToSay(words, input).map((said) => planByRules(recordOf(said, input)));
+  const whom = askWhom(words, input);
+  const isClearOtherwise = () =>
+    plans.some(({ kind }) => kind === 'choose') ||
+    readWishes({ ...input, words: withAnyOfThem(words, input) }).length > 0;
+  if (whom && isClearOtherwise()) return whom;
+  const ofOpenOne = waysToSay(words, input).map((said) =>
     planByRules(recordOf(said, { ...input, focus: { ...focus, ticketId: 'any' } })),
   );
   if (
     focus.ticketId === null &&
     ofOpenOne.some(({ options: [one] }) => one?.match.previous && one.match.words === null)
   ) {
-    return answer('Open the ticket, and ask me there.', { mood: 'unsure' });
+    return unsure('Open the ticket, and ask me there.');
   }
   const steps = plans.flatMap(({ options }) => options.flatMap((option) => option.steps));
   return steps.some(({ action }) => action === 'delete' || action === 'snooze')
-    ? answer('I don’t delete tickets, and I don’t put them off. You can do both in the inbox.', {
-        mood: 'unsure',
-      })
+    ? unsure('I don’t delete tickets, and I don’t put them off. You can do both in the inbox.')
     : undefined;
 }
 
 /** "#1041, #1042 and #1043" */
-const NUMBERS = /#?\d{1,9}(?:(?:,? and |, ?)#?\d{1,9})+/;
+const NUMBERS = /#?\d{1,9}(?:(?:,? and |, ?| (?=#))#?\d{1,9})+/;
 
 /** Nothing where it is about something else. */
 export function readWishes(input: AgentEngineInput): Wish[] {
@@ -121,7 +120,7 @@ export function readWishes(input: AgentEngineInput): Wish[] {
 }
 
 function readWish(said: string, input: AgentEngineInput): Wish | null {
-  for (const instruction of waysToSay(said, input.team)) {
+  for (const instruction of waysToSay(said, input)) {
     const { kind, options } = planByRules(recordOf(instruction, input));
     const [option] = options;
     if (kind === 'do' && option && option.steps.length > 0) {
@@ -144,7 +143,7 @@ const NAMED = /^(?:all|the|my|our|new|open|urgent|unassigned|tickets?)\b|^#\d+$|
 /** The tickets that somebody wants to see or to count. "Helen's tickets" says enough. */
 export function readList(input: AgentEngineInput): Wish | null {
   const said = NAMED.test(input.words) ? `show ${input.words}` : input.words;
-  for (const instruction of waysToSay(said, input.team)) {
+  for (const instruction of waysToSay(said, input)) {
     const { kind, options } = planByRules(recordOf(instruction, input));
     const [option] = options;
     if ((kind === 'do' || kind === 'answer') && option?.steps.length === 0) {
@@ -166,19 +165,20 @@ const OPEN_TICKET = {
   days: 0,
 };
 
-function recordOf(instruction: string, { when, team = [], rounds, focus }: AgentEngineInput): AskRecord {
+function recordOf(instruction: string, input: AgentEngineInput): AskRecord {
+  const { when, rounds, focus } = input;
   const clock = clockTimeAt(Date.parse(when.now), when.timeZone ?? 'UTC');
   const overview = rounds
     .flatMap(({ lookups }) => lookups)
     .find((lookup) => lookup.tool === 'inbox.overview');
-  const people = team.flatMap(({ id, firstName }) => (id ? [{ id, name: firstName }] : []));
+  const people = teammates(input);
   return {
     instruction,
     earlier: [],
     clock,
     weekday: weekdayOf(clock),
     people,
-    me: { id: team.find(({ me }) => me)?.id ?? '' },
+    me: { id: people.find(({ me }) => me)?.id ?? '' },
     categories: overview?.result.ok ? overview.result.data.categories : [],
     mailboxes: [],
     view: null,
@@ -304,8 +304,9 @@ const CHANGES: Partial<Record<Step['action'], (step: Step) => Change>> = {
 export function proposalsFor(
   { steps }: Pick<Wish, 'steps'>,
   tickets: readonly TicketBrief[],
-  { when }: AgentEngineInput,
+  { when, language: asked }: AgentEngineInput,
 ): Proposed[] {
+  const language = letterLanguage(asked);
   return steps.flatMap((step): Proposed[] => {
     const set = CHANGES[step.action]?.(step);
     if (set) return [{ kind: 'ticket.update', payload: { ticketIds: tickets.map(({ id }) => id), set } }];
@@ -313,22 +314,10 @@ export function proposalsFor(
       const at = new Date(momentOf(step.until ?? '', when.timeZone ?? 'UTC')).toISOString();
       return tickets.map(({ id }) => ({ kind: 'ticket.reminder', payload: { ticketId: id, at } }));
     }
-    return tickets.map((ticket) => ({
+    const said = step.words?.trim() || sentence(language, 'thanks');
+    return tickets.map(({ id, customer }) => ({
       kind: 'ticket.reply',
-      payload: { ticketId: ticket.id, body: replyTo(ticket, step.words ?? ''), then: 'waiting' },
+      payload: { ticketId: id, body: letterTo(customer, said, language), then: 'waiting' },
     }));
   });
-}
-
-const THANKS = 'Thank you for your email. We will look into it and get back to you.';
-
-export function replyTo({ customer }: Pick<TicketBrief, 'customer'>, words: string): string {
-  const said = words.trim() || THANKS;
-  return `${greeting(customer)},\n\n${capital(said)}${/[.!?]$/.test(said) ? '' : '.'}`;
-}
-
-/** Of more than two words it is a company, more often than not. */
-export function greeting(customer: string | null): string {
-  if (!customer || customer.includes('@')) return 'Hello';
-  return `Hello ${customer.split(' ').length > 2 ? customer : firstNameOf(customer)}`;
 }

@@ -4,7 +4,7 @@ import type { TicketBrief } from '#shared/rules/sibbo-lookups.ts';
 import { shorten } from '#shared/texts/shorten.ts';
 import { sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
 import { ticketsIn } from '../looking-up.ts';
-import { answer, capital, found, lookInto, ticketsText } from './plain-answers.ts';
+import { answer, found, lines, lookInto, unsure } from './plain-answers.ts';
 import { readList } from './ticket-changes.ts';
 
 /** Nothing where the words are about something else. */
@@ -13,23 +13,29 @@ export function ticketLists(input: AgentEngineInput): object | undefined {
   if (!list) return undefined;
   const looked = input.rounds[0]?.lookups[0];
   if (!looked) return lookInto(list.look);
-  if (!looked.result.ok) return answer('You don’t have access to the inbox.', { mood: 'unsure' });
+  if (!looked.result.ok) return unsure('You don’t have access to the inbox.');
   const all = ticketsIn(looked);
   const meant = list.meant(all);
   const isMore = looked.tool === 'tickets.search' && looked.result.data.more;
-  const among = isMore ? `Among the latest ${limits.rows} tickets, ` : '';
-  if (meant.length === 0) return answer(capital(`${among}I found none like that.`), { mood: 'unsure' });
-  // A card shows all that was found.
-  if (meant.length === all.length && looked.tool === 'tickets.search') {
-    return answer(isMore ? 'These are the latest.' : `I found ${ticketsText(meant.length)}.`, {
-      cards: [looked.id],
-    });
+  const n = meant.length;
+  if (n === 0) {
+    return unsure(
+      isMore ? `None of the latest ${limits.rows} tickets is like that.` : 'I found no ticket like that.',
+    );
   }
-  const text = `${among}I found ${meant.length}.`;
-  return answer(meant.length > limits.sources ? `${text} The first ones:` : text, {
-    sources: sourcesOf(meant, looked.id),
-  });
+  // A card shows all that was found.
+  if (n === all.length && looked.tool === 'tickets.search') {
+    return answer(isMore ? 'These are the latest.' : foundText(n), { cards: [looked.id] });
+  }
+  const text = lines(
+    foundText(n),
+    isMore && `I only looked at the latest ${limits.rows}.`,
+    n > limits.sources && `These are the first ${limits.sources}.`,
+  );
+  return answer(text, { sources: sourcesOf(meant, looked.id) });
 }
+
+const foundText = (n: number): string => (n === 1 ? 'I found 1 ticket.' : `I found ${n} tickets.`);
 
 const sourcesOf = (tickets: readonly TicketBrief[], lookupId: string) =>
   tickets.slice(0, limits.sources).map(({ id }) => ({ lookupId, kind: 'ticket', id, label: '' }));
@@ -53,13 +59,14 @@ export function aboutOneTicket(input: AgentEngineInput, said: string): object | 
     const numbered = searched?.data.tickets.find((ticket) => String(ticket.number) === number);
     const ticketId = number === undefined ? input.focus.ticketId : (numbered?.id ?? null);
     if (ticketId !== null) return lookInto({ tool: 'ticket.read', args: { ticketId } });
-    const text = number === undefined ? 'Open the ticket, and ask me there.' : 'I found no ticket like that.';
-    return answer(text, { mood: 'unsure' });
+    return unsure(
+      number === undefined ? 'Open the ticket, and ask me there.' : 'I found no ticket like that.',
+    );
   }
-  if (!read) return answer('I can’t read that ticket.', { mood: 'unsure' });
+  if (!read) return unsure('I can’t read that ticket.');
   const { ticket, messages } = read.data;
   const last = messages.findLast(({ from }) => from === 'customer') ?? messages.at(-1);
-  const who = last?.who ?? ticket.customer ?? 'The customer';
-  const words = last ? `${who} wrote: “${shorten(last.text, LONGEST_QUOTE)}”` : `“${ticket.subject}”`;
-  return answer(words, { sources: sourcesOf([ticket], read.id) });
+  const who = last?.who ?? ticket.customer;
+  const quote = `“${shorten(last?.text.replace(/\s+/g, ' ') ?? ticket.subject, LONGEST_QUOTE)}”`;
+  return answer(last && who ? `${who}: ${quote}` : quote, { sources: sourcesOf([ticket], read.id) });
 }

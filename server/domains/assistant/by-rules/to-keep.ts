@@ -1,7 +1,7 @@
 /** What somebody wants to keep, read without an AI engine: a task, something about themselves, what they are called. */
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import { sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
-import { answer, capital } from './plain-answers.ts';
+import { answer, capital, unsure } from './plain-answers.ts';
 import { timeIn } from './times.ts';
 
 const TASK =
@@ -14,6 +14,8 @@ const ABOUT_ME =
   /^(?:remember|keep in mind|note)(?: that|:)? (?<what>(?:i|i['’](?:m|ve|ll|d)|my|we|our)\b.+)$/i;
 const NAME = /^[Cc]all me (?<what>\p{Lu}[\p{L}\p{M}’'-]*)$/u;
 
+const EXAMPLE = 'Add a task: call Helen';
+
 export function toKeep(input: AgentEngineInput): object | undefined {
   const { words, abilities } = input;
   const propose = (kind: string, payload: object) => answer('', { proposals: [{ kind, payload }] });
@@ -21,13 +23,10 @@ export function toKeep(input: AgentEngineInput): object | undefined {
   if (asked) {
     const { what, day } = asked.groups ?? {};
     const task = [what, day].filter(Boolean).join(' ');
-    if (task === '')
-      return answer('What is the task? Say it like “Add a task: call Helen”.', { mood: 'unsure' });
+    if (task === '') return unsure(`I need the task itself. Say it like “${EXAMPLE}”.`);
     return abilities.crm
       ? propose('crm.task', taskFrom(task, input))
-      : answer('Tasks stand in Halvo CRM, and you are not there. I can remind you of a ticket.', {
-          mood: 'unsure',
-        });
+      : unsure('Tasks stand in Halvo CRM, and you are not there. I can remind you of a ticket.');
   }
   const text = ABOUT_ME.exec(words)?.groups?.what;
   if (text !== undefined && text.length <= limits.memoryText && !text.includes('@')) {

@@ -1,6 +1,7 @@
 /** Sentences about tickets, put as the rules for them know them. */
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import { isFileWord } from './files.ts';
+import { isTeammate } from './people.ts';
 
 const TICKETS = '(?:tickets?|e-?mails?|messages?|ones|stuff)';
 /** The rules know whether it can be a name at all. */
@@ -10,10 +11,11 @@ const REPLY =
   /^(?:reply to|answer|respond to|write back to|write to|e-?mail|(?:write|draft|send)(?: me)? an? (?:e-?mail|reply|answer) (?:to|for)) /i;
 const NOT_A_NAME =
   /^(?:them|it|this|these|those|him|her|me|us|all|every\w*|the|my|any\w*|tickets?|#?\d.*|about|from|with|that)\b/i;
+const WHOLE_NAME = /^\p{Lu}[\p{L}\p{M}’'-]*(?: \p{Lu}[\p{L}\p{M}’'-]*)*/u;
 
 /** As it was said, and then in other words. */
-export function waysToSay(said: string, team: AgentEngineInput['team'] = []): string[] {
-  const isHere = (whose: string) => team.some(({ firstName }) => isSame(firstName, whose));
+export function waysToSay(said: string, input: Pick<AgentEngineInput, 'team'>): string[] {
+  const isHere = (whose: string) => isTeammate(input, whose);
   const about = (name: string) =>
     said.replace(
       new RegExp(String.raw`\b(?:all |the |our )*(${name}) ${TICKETS}\b`, 'iu'),
@@ -29,6 +31,7 @@ export function waysToSay(said: string, team: AgentEngineInput['team'] = []): st
     said,
     ofPerson(WORD),
     ofPerson(`${WORD} ${WORD}`),
+    ofPerson(`${WORD} ${WORD} ${WORD}`),
     toCustomer(said, isHere),
     // "the boiler tickets", "heat pump tickets"
     about(WORD),
@@ -48,14 +51,12 @@ function toCustomer(said: string, isHere: (name: string) => boolean): string {
   const rest = said.slice(verb.length).trim();
   const reminded = /^[Rr]emind me (?:about|of) (?=\p{Lu})/u.exec(said)?.[0];
   if (reminded) return `remind me about tickets from ${said.slice(reminded.length)}`;
-  if (verb !== '' && !NOT_A_NAME.test(rest) && !isHere(rest.split(/[ ,:]/, 1)[0] ?? ''))
-    return `reply to everyone from ${rest}`;
+  // A customer may share the first name of a colleague.
+  const name = WHOLE_NAME.exec(rest)?.[0] ?? rest.split(/[ ,:]/, 1)[0] ?? '';
+  if (verb !== '' && !NOT_A_NAME.test(rest) && !isHere(name)) return `reply to everyone from ${rest}`;
   const [, whom = '', words = ''] =
     /^[Tt]ell ((?:\p{Lu}[\p{L}’'-]*)(?: \p{Lu}[\p{L}’'-]*)*),? (?:that )?(.+)$/u.exec(said) ?? [];
   return whom === '' || NOT_A_NAME.test(whom) || isHere(whom)
     ? said
     : `reply to everyone from ${whom} that ${words}`;
 }
-
-const isSame = (one: string, other: string): boolean =>
-  one.localeCompare(other, 'en', { sensitivity: 'base' }) === 0;

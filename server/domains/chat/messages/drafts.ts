@@ -1,5 +1,8 @@
-/** What people have typed but not sent: one text for each conversation and thread. */
-
+/**
+ * What people have typed but not sent: one text for each conversation and thread. It goes on on whatever device they come to;
+ * where that has not heard yet what they wrote elsewhere, both are kept.
+ */
+import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
 import { all, get, run, sql, write } from '#server/core/database.ts';
@@ -8,6 +11,8 @@ import { Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import type { ChatDraft } from '#shared/records/chat.ts';
 import { type MessageDraft, messageDraftRule } from '#shared/rules/chat.ts';
+import { bothTexts } from '#shared/texts/both-texts.ts';
+import { MESSAGE_TEXT_LIMIT } from '#shared/vocabulary/chat.ts';
 import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { readableConversation, readableConversations } from '../public/access.ts';
 
@@ -30,27 +35,41 @@ export const draftRoutes = [
   ),
 ];
 
+/** Answers the whole text where another device had a part in it that this one did not know. */
 function saveDraft(
-  { membershipId, organizationId }: Member,
+  { membershipId, organizationId, sessionId }: Member,
   conversationId: string,
   draft: MessageDraft,
-): void {
-  const { text, draftKey } = draft;
+): { text: string } | undefined {
+  const { draftKey, known } = draft;
   const parentId = draft.parentId ?? '';
   if (get(sql`select 1 from sentDrafts where membershipId = ${membershipId} and draftKey = ${draftKey}`)) {
     throw new Refusal(409, 'sent', 'This text was sent already.');
   }
   const place = sql`membershipId = ${membershipId} and conversationId = ${conversationId} and parentId = ${parentId}`;
+  const isEmptied = draft.text.trim() === '';
+  const elsewhere =
+    known !== undefined &&
+    get<{ text: string }>(
+      sql`select text from chatDrafts where ${place} and sessionId is not ${sessionId} and text <> ${known}
+            and (draftKey = ${draftKey} or not ${isEmptied})`,
+    );
+  const text = elsewhere ? bothTexts(known, elsewhere.text, draft.text) : draft.text;
+  if (text.length > MESSAGE_TEXT_LIMIT) {
+    throw new Refusal(409, 'too_long', 'Together with what you wrote on another device, this is too long.');
+  }
   if (text.trim() === '') {
     // Another device may have begun a text of its own there.
     run(sql`delete from chatDrafts where ${place} and ifnull(draftKey = ${draftKey}, true)`);
   } else {
     run(
       sql`insert into chatDrafts
-          values (${membershipId}, ${conversationId}, ${parentId}, ${organizationId}, ${draftKey}, ${text}, ${now()})
-          on conflict do update set draftKey = excluded.draftKey, text = excluded.text, updatedAt = excluded.updatedAt`,
+          values (${membershipId}, ${conversationId}, ${parentId}, ${organizationId}, ${draftKey}, ${text}, ${now()}, ${sessionId})
+          on conflict do update set draftKey = excluded.draftKey, text = excluded.text, updatedAt = excluded.updatedAt,
+            sessionId = excluded.sessionId`,
     );
   }
+  return text === draft.text ? undefined : { text };
 }
 
 type Said = { text: string; fileIds?: readonly string[]; linkIds?: readonly string[] };
@@ -73,14 +92,24 @@ export function messageOf(
   );
 }
 
+type Gone = { text: string; draftKey?: string | undefined; knownDraft?: string | undefined };
+
 /** Part of a write: that text has gone. Whatever else was typed since stays. `messageId`: what it became. */
 export function forgetDraft(
-  { membershipId, organizationId }: Member,
-  draftKey: string | undefined,
+  { membershipId, organizationId, sessionId }: Member,
+  { text, draftKey, knownDraft }: Gone,
   messageId: string | null = null,
 ): void {
   if (!draftKey) return;
-  run(sql`delete from chatDrafts where membershipId = ${membershipId} and draftKey = ${draftKey}`);
+  const draft = sql`membershipId = ${membershipId} and draftKey = ${draftKey}`;
+  if (knownDraft !== undefined) {
+    // Words from another device, of which the sender did not know, are a text of their own from now on.
+    run(
+      sql`update chatDrafts set draftKey = ${randomUUID()}
+          where ${draft} and sessionId is not ${sessionId} and text <> ${knownDraft} and instr(${text}, trim(text)) = 0`,
+    );
+  }
+  run(sql`delete from chatDrafts where ${draft}`);
   run(
     sql`insert into sentDrafts (membershipId, draftKey, organizationId, at, messageId)
         values (${membershipId}, ${draftKey}, ${organizationId}, ${now()}, ${messageId})

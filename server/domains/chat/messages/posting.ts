@@ -120,7 +120,7 @@ export function postMessage(
         ...(letIn.length > 0 && { letIn: letIn.map(({ name }) => name) }),
       },
     });
-    forgetDraft(member, draftKey, id);
+    if ('text' in message) forgetDraft(member, message, id);
     const waiting = waitingWith(authorId, draftKey);
     if (waiting) stopWaiting(waiting);
     return asSent(member, id, conversation);

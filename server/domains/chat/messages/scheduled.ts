@@ -27,7 +27,7 @@ import { forgetDraft, messageOf } from './drafts.ts';
 import { checkContent, postMessage } from './posting.ts';
 import { stopWaiting, tellWriter } from './waiting.ts';
 
-type Content = Omit<NewScheduledMessage, 'sendAt' | 'draftKey'>;
+type Content = Omit<NewScheduledMessage, 'sendAt' | 'draftKey' | 'knownDraft'>;
 type Row = {
   id: string;
   organizationId: string;
@@ -107,7 +107,7 @@ function scheduledFor(member: Member, condition: Sql): ScheduledMessage[] {
 export function scheduleMessage(
   member: Member,
   conversation: Conversation,
-  { sendAt, draftKey, ...message }: NewScheduledMessage,
+  { sendAt, draftKey, knownDraft, ...message }: NewScheduledMessage,
 ): ScheduledMessage {
   const { organizationId, membershipId: authorId } = member;
   checkContent(member, conversation, message);
@@ -124,7 +124,7 @@ export function scheduleMessage(
     message: JSON.stringify(message),
   };
   if (!earlier) insert('scheduledMessages', { ...row, draftKey, sendAt, createdAt: now() });
-  forgetDraft(member, draftKey);
+  forgetDraft(member, { text: message.text, draftKey, knownDraft });
   return keep(member, row, message, sendAt);
 }
 

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { afterAll, expect, test } from 'vitest';
+import { startSession } from '#server/core/accounts.ts';
 import { fromNow, moveClock } from '#server/core/clock.ts';
 import { run, sql, write } from '#server/core/database.ts';
 import { jobs } from '#server/core/jobs.ts';
@@ -41,6 +42,29 @@ test('a sent text takes its own draft along, and no late save brings it back', a
   await save('', next);
   expect(await drafts()).toEqual(['A reply']);
   expect((await ben.ask<{ data: ChatDraft[] }>('GET', '/chat/drafts')).body.data).toEqual([]);
+});
+
+test('what somebody wrote on two devices that did not know of each other is all there', async () => {
+  const id = makeConversation([ann], { name: 'devices' });
+  const phone = { ask: server.asking(startSession(ann.userId, organizationId)) };
+  const draftKey = randomUUID();
+  const save = async ({ ask }: Pick<typeof ann, 'ask'>, text: string, known: string) =>
+    (await ask('PUT', `/chat/conversations/${id}/draft`, { text, known, draftKey })).body;
+  const draft = async () =>
+    (await ann.ask<{ data: ChatDraft[] }>('GET', '/chat/drafts')).body.data.find(
+      ({ conversationId }) => conversationId === id,
+    );
+
+  await save(ann, 'Hello all.', '');
+  expect(await save(phone, 'Hello all. The boiler leaks.', 'Hello all.')).toBeUndefined();
+  const both = 'Hello all. The boiler leaks.\nHello all. And';
+  expect(await save(ann, 'Hello all. And', 'Hello all.')).toEqual({ text: both });
+  expect(await save(ann, 'Hello all. Now', 'Hello all. The boiler leaks.')).toBeUndefined();
+
+  await save(phone, 'Written on the train', 'Hello all. Now');
+  await say(ann, id, 'Hello all', { draftKey, knownDraft: 'Hello all. Now' });
+  expect((await draft())?.text).toBe('Written on the train');
+  expect((await draft())?.draftKey).not.toBe(draftKey);
 });
 
 const textsIn = async (id: string) =>

@@ -5,6 +5,7 @@
 import { whenClockMoves } from '#server/core/clock.ts';
 import { all, anyOf, sql } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
+import { waitAfter } from '#shared/wait-after.ts';
 import { type Bell, makeBell, pause } from '../connecting/bell.ts';
 import { reasonOf } from '../connecting/mail-server-error.ts';
 import { openImap } from '../connecting/sign-in.ts';
@@ -95,7 +96,7 @@ async function workOn(mailbox: Receiver, worker: Worker): Promise<void> {
         bringingIn: failures >= FAILURES_TO_BRING_IN,
       });
     }
-    if (hasWork(mailbox)) await pause(Math.min(FIRST_PAUSE_MS * 2 ** failures, LONGEST_PAUSE_MS), signal);
+    if (hasWork(mailbox)) await pause(waitAfter(failures, FIRST_PAUSE_MS, LONGEST_PAUSE_MS), signal);
   }
 }
 

@@ -2,6 +2,7 @@
 import type { ImapFlow } from 'imapflow';
 import { fromNow } from '#server/core/clock.ts';
 import { all, anyOf, get, run, sql, update, write } from '#server/core/database.ts';
+import { waitAfter } from '#shared/wait-after.ts';
 import { MARKING_HEADERS, markOnServer, openFolder } from '../reading/imap-folders.ts';
 import { asMail, composed } from '../sending/compose.ts';
 import { foldersOn, type ServerFolder, type ServerFolders } from './server-folders.ts';
@@ -62,7 +63,10 @@ const idsOf = (works: readonly Work[]) => anyOf(works.map(({ id }) => id));
 function postpone(works: readonly Work[]): void {
   for (const { id, tries } of works) {
     if (tries >= MOST_TRIES) run(sql`delete from serverWork where id = ${id}`);
-    else update('serverWork', { tries: tries + 1, at: fromNow(FIRST_WAIT_MS * 2 ** tries) }, sql`id = ${id}`);
+    else {
+      const at = fromNow(waitAfter(tries, FIRST_WAIT_MS));
+      update('serverWork', { tries: tries + 1, at }, sql`id = ${id}`);
+    }
   }
 }
 

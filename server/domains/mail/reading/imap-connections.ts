@@ -9,6 +9,7 @@ import { emit } from '#server/core/live-events.ts';
 import { onceThereIsRoom } from '#server/core/no-room.ts';
 import type { Mailbox } from '#shared/records/mailboxes.ts';
 import { HOUR_MS } from '#shared/vocabulary/durations.ts';
+import { waitAfter } from '#shared/wait-after.ts';
 import { type Bell, makeBell, pause } from '../connecting/bell.ts';
 import { reasonOf } from '../connecting/mail-server-error.ts';
 import { serverOf } from '../connecting/mail-servers.ts';
@@ -126,7 +127,7 @@ function keepConnected(mailbox: Receiver): Omit<Connection, 'settings'> {
       }
       hurrying = new AbortController();
       const shortened = AbortSignal.any([ending.signal, hurrying.signal]);
-      await pause(Math.min(FIRST_PAUSE_MS * 2 ** failures, LONGEST_PAUSE_MS), shortened);
+      await pause(waitAfter(failures, FIRST_PAUSE_MS, LONGEST_PAUSE_MS), shortened);
     }
   })();
   const hurry = () => {

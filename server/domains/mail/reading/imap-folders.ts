@@ -8,8 +8,9 @@ import type { FetchMessageObject, FetchQueryObject, ImapFlow } from 'imapflow';
 import { simpleParser } from 'mailparser';
 import { fromNow, now } from '#server/core/clock.ts';
 import { all, get, insert, run, sql, update, write } from '#server/core/database.ts';
-import { isNoRoom } from '#server/core/no-room.ts';
+import { passes } from '#server/core/no-room.ts';
 import { DAY_MS, HOUR_MS } from '#shared/vocabulary/durations.ts';
+import { waitAfter } from '#shared/wait-after.ts';
 import type { ServerPlace } from '../housekeeping/server-mails.ts';
 import type { Receiver } from '../public/incoming-mail.ts';
 import { beginAt, type Folder, type Numbering, placeOf } from './places.ts';
@@ -97,7 +98,7 @@ export async function takeWaitingMails(
   for (const { uid, tries } of due) {
     const one = sql`${ofFolder} and uid = ${uid}`;
     // Before it is fetched: some servers break off at a certain e-mail each time.
-    const at = fromNow(Math.min(FIRST_WAIT_MS * 2 ** tries, LONGEST_WAIT_MS));
+    const at = fromNow(waitAfter(tries, FIRST_WAIT_MS, LONGEST_WAIT_MS));
     write(() => update('waitingMails', { tries: tries + 1, at }, one));
     const place = { folder, uidValidity, uid };
     // In the order in which they came.
@@ -127,7 +128,7 @@ async function takeFrom(client: ImapFlow, mailbox: Receiver, { place, isLastTry 
     return true;
   } catch (error) {
     console.error(`An e-mail to ${mailbox.address} could not be saved.`, error);
-    if (isNoRoom(error) || !isLastTry) return false;
+    if (passes(error) || !isLastTry) return false;
   }
   // It is something about this very e-mail.
   await takeIn(mailbox, mail.source, at, { place, asItCame: true });

@@ -31,6 +31,7 @@ import {
 import { note, onceThereIsRoom } from '#server/core/no-room.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { nextTurn } from '#server/core/turns.ts';
+import { waitAfter } from '#shared/wait-after.ts';
 import { inEnglish } from '#shared/words.ts';
 import { charge, needAllowance } from '../allowance.ts';
 import { ask } from '../asking.ts';
@@ -303,6 +304,6 @@ const calledOff = () => notFound('Nobody wants it any more.');
 
 /** Part of a write. */
 function postpone({ id, failures }: Row): void {
-  const notBefore = fromNow(FIRST_RETRY_MS * 2 ** failures);
+  const notBefore = fromNow(waitAfter(failures, FIRST_RETRY_MS));
   update('engineWork', { failures: failures + 1, notBefore }, sql`id = ${id}`);
 }

@@ -57,20 +57,17 @@ export async function climb(
   });
 }
 
-/** The page reads in the message which step it is about, and marks it. Of one that is still missing it marks nothing. */
+/** The refusal names the step as a field, and the page marks it. What is missing is none of the entered steps. */
 function check({ from, to }: Ladder, steps: readonly string[]): void {
   let last = from;
   for (const [place, step] of steps.entries()) {
     const word = step.toLowerCase();
     const why = last === to ? `You had arrived at “${to}” before.` : whyNotNext(last, word);
-    if (why) throw refused(place, why);
+    if (why) throw new Refusal(422, 'invalid', why, [`steps.${place}`]);
     last = word;
   }
-  if (last !== to) throw refused(steps.length, `Go on until you arrive at “${to}”.`);
+  if (last !== to) throw new Refusal(422, 'invalid', `Go on until you arrive at “${to}”.`, ['steps']);
 }
-
-const refused = (place: number, why: string) =>
-  new Refusal(422, 'invalid', `Step ${place + 1}: ${why}`, [`steps.${place}`]);
 
 /**
  * Tells how far it was and not the way, which others still want to find. Pressed twice, it is one message; whoever deleted

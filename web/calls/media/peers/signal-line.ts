@@ -1,8 +1,7 @@
-/* oxlint-disable unicorn/prefer-add-event-listener -- streams of the phone app know these two callbacks only */
 /** The line over which a page hears who is in its room and finds the others. It may break: what is connected stays so. */
 import type { RoomEvent, RoomSignal } from '#shared/records/media-rooms.ts';
-import type { PhoneStream } from '#web/foundation/host/phone-host.ts';
-import { nativeHost } from '#web/foundation/host.ts';
+import { keepStream } from '#web/foundation/live/kept-stream.ts';
+import { untilNextTry } from '#web/foundation/next-try.ts';
 
 export type SignalLine = {
   /** Keeps trying while the server does not answer. */
@@ -21,32 +20,36 @@ const RETRY_MS = 1000;
 /** A request that hangs would hold back all that follow. */
 const ANSWER_WITHIN_MS = 10_000;
 
-export function openSignalLine(address: string, hearer: Hearer): SignalLine {
-  let isClosed = false;
-  let stream: EventSource | PhoneStream;
-  let reopening: ReturnType<typeof setTimeout> | undefined;
+export function openSignalLine(address: string, { onEvent, onStatus, onRefused }: Hearer): SignalLine {
+  const leaving = new AbortController();
+  /** The last signal that came. A line that takes the place of a dead one goes on from there. */
+  let heard = '';
 
-  const open = () => {
-    stream = nativeHost ? nativeHost.openStream(address) : new EventSource(address);
-    stream.onopen = () => hearer.onStatus(true);
-    stream.addEventListener('room', ({ data }: { data: string }) => {
-      if (!isClosed) hearer.onEvent(JSON.parse(data) as RoomEvent);
-    });
-    stream.onerror = () => {
-      if (isClosed) return;
-      hearer.onStatus(false);
-      // It tries again by itself, unless a browser got an answer that is no stream.
-      if (!('readyState' in stream)) void askWhy(false);
-      else if (stream.readyState === EventSource.CLOSED) void askWhy(true);
-    };
-  };
   /** A proxy may answer in place of a server that starts anew. */
-  const askWhy = async (isOver: boolean) => {
+  const askWhy = async () => {
     const status = await statusOf(address.replace(/\/signals$/, ''));
-    if (isClosed) return;
-    if (status === 403) hearer.onRefused();
-    else if (isOver) reopening = setTimeout(open, RETRY_MS);
+    if (status === 403 && !leaving.signal.aborted) onRefused();
   };
+  const closeStream = keepStream({
+    address: () => (heard ? `${address}?after=${heard}` : address),
+    hear: {
+      room: ({ data, lastEventId }) => {
+        if (leaving.signal.aborted) return;
+        heard = lastEventId || heard;
+        onEvent(JSON.parse(data) as RoomEvent);
+      },
+    },
+    onOpen: () => onStatus(true),
+    onLost: () => {
+      onStatus(false);
+      // Not every stream tells by itself that it was refused.
+      void askWhy();
+    },
+    onRefused: () => {},
+    lostAfterMs: 0,
+    firstWaitMs: RETRY_MS,
+    longestWaitMs: RETRY_MS,
+  });
 
   /** For each page what it has not been told yet. One request after the other, so that nothing comes out of order. */
   const unsaid = new Map<number, RoomSignal[]>();
@@ -56,7 +59,7 @@ export function openSignalLine(address: string, hearer: Hearer): SignalLine {
     isSaying = true;
     for (;;) {
       const [next] = unsaid;
-      if (!next || isClosed) break;
+      if (!next || leaving.signal.aborted) break;
       const [to, signals] = next;
       unsaid.delete(to);
       const isSaid = await post(address, { to, signals });
@@ -67,21 +70,19 @@ export function openSignalLine(address: string, hearer: Hearer): SignalLine {
         to,
         [...signals, ...since].filter(({ attempt }) => attempt === latest),
       );
-      await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+      await untilNextTry(0, { firstMs: RETRY_MS, signal: leaving.signal });
     }
     isSaying = false;
   };
 
-  open();
   return {
     say: (to, signal) => {
       unsaid.set(to, [...(unsaid.get(to) ?? []), signal]);
       void sayAll();
     },
     close: () => {
-      isClosed = true;
-      clearTimeout(reopening);
-      stream.close();
+      leaving.abort();
+      closeStream();
     },
   };
 }

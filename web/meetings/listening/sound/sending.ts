@@ -5,6 +5,7 @@
 import type { ListeningBeat } from '#shared/records/listening.ts';
 import { listenSettings } from '#shared/vocabulary/listening.ts';
 import { ApiError, sendBytes } from '#web/foundation/api.ts';
+import { untilNextTry } from '#web/foundation/next-try.ts';
 import { forgetSound, type Heard, type KeptPiece, keepSound, soundOf } from '../../recorder/kept-sound.ts';
 import { hasRecorded } from '../../state.ts';
 
@@ -42,8 +43,7 @@ export async function uploadListenPiece(
 
 type PieceToSend = { seq: number; seconds: number; sound: Blob };
 
-/** How long it waits after a failure; after each further one twice as long. */
-const FIRST_WAIT_MS = 1000;
+/** Between two tries. */
 const LONGEST_WAIT_MS = 15_000;
 
 type QueueOptions = {
@@ -57,22 +57,14 @@ export function createListenQueue({ onSent, send = uploadListenPiece }: QueueOpt
   let isRunning = false;
   /** The last try failed. */
   let isStuck = false;
-  let goOn = () => {};
+  /** The wait before the next try. */
+  let pausing = new AbortController();
   const watchers = new Set<() => void>();
   const tell = () => {
     for (const watcher of watchers) watcher();
   };
 
-  /** Until it may try again: after a while, or when the line is back. */
-  const pauseFor = (ms: number) =>
-    new Promise<void>((resolve) => {
-      const timer = setTimeout(resolve, ms);
-      goOn = () => {
-        clearTimeout(timer);
-        resolve();
-      };
-    });
-  const wake = () => goOn();
+  const wake = () => pausing.abort();
 
   async function sendNext(piece: HeardPiece): Promise<Sent> {
     const sound = await soundOf(piece).catch(() => null);
@@ -85,22 +77,21 @@ export function createListenQueue({ onSent, send = uploadListenPiece }: QueueOpt
 
   async function run(): Promise<void> {
     isRunning = true;
-    addEventListener('online', wake);
-    let wait = FIRST_WAIT_MS;
+    let failures = 0;
     for (let piece = waiting[0]; piece; piece = waiting[0]) {
       const sent = await sendNext(piece);
       isStuck = sent === 'retry';
       if (isStuck) {
         tell();
-        await pauseFor(wait);
-        wait = Math.min(wait * 2, LONGEST_WAIT_MS);
+        pausing = new AbortController();
+        await untilNextTry(failures, { longestMs: LONGEST_WAIT_MS, signal: pausing.signal });
+        failures += 1;
       } else {
-        wait = FIRST_WAIT_MS;
+        failures = 0;
         waiting.shift();
         onSent(sent);
       }
     }
-    removeEventListener('online', wake);
     isRunning = false;
     tell();
   }

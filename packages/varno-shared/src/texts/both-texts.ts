@@ -1,7 +1,7 @@
 const inLines = (...texts: string[]): string => texts.filter((text) => text.trim() !== '').join('\n');
 
 /**
- * Two people wrote in the same place, and nobody's words may go. `before` is what the second one saw when they began,
+ * Two people wrote in the same place, or one on two devices, and no words may go. `before` is what the second one saw when they began,
  * `theirs` what is there now, `own` what they wrote. Where only lines around `before` were added, `own` takes its place
  * among them; otherwise it comes below.
  */

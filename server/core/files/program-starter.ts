@@ -1,0 +1,79 @@
+/**
+ * A small process beside the server, which starts programs for it (`programs.ts`). Starting one copies the tables of all memory that
+ * the starting process has: the server would keep everybody waiting for that long. When the server is gone, its programs end too.
+ */
+import { type ChildProcess, spawn } from 'node:child_process';
+import { constants, setPriority } from 'node:os';
+
+export type Order =
+  | {
+      id: number;
+      name: string;
+      parameters: readonly string[];
+      folder: string;
+      env: NodeJS.ProcessEnv;
+      isAwaited: boolean;
+      /** Its output is wanted. */
+      isTaken: boolean;
+    }
+  | { id: number; end: true };
+
+/** `why`: it could not be started. `code`: null where it was ended. */
+export type Told =
+  | { id: number; output: Uint8Array }
+  | { id: number; code: number | null; words: string }
+  | { id: number; why: string };
+
+/** How much of a program's complaints is kept: damaged films give reason for millions of them. */
+const MOST_WORDS = 2000;
+
+const running = new Map<number, ChildProcess>();
+const tell = (told: Told) => process.connected && process.send?.(told);
+
+function start({ id, name, parameters, folder, env, isAwaited, isTaken }: Exclude<Order, { end: true }>) {
+  const child = spawn(name, parameters, {
+    cwd: folder,
+    stdio: ['ignore', isTaken ? 'pipe' : 'ignore', 'pipe'],
+    // Some programs only start another one that does the work: as a group they end together.
+    detached: process.platform !== 'win32',
+    env,
+  });
+  running.set(id, child);
+  child.stdout?.on('data', (output: Buffer) => tell({ id, output }));
+  let words = '';
+  child.stderr?.setEncoding('utf8').on('data', (more: string) => {
+    words = (words + more).slice(-MOST_WORDS);
+  });
+  child.on('error', ({ message }) => {
+    running.delete(id);
+    tell({ id, why: message });
+  });
+  child.on('close', (code) => {
+    running.delete(id);
+    tell({ id, code, words });
+  });
+  // A program that could not be started has no number.
+  if (child.pid !== undefined && !isAwaited) setPriority(child.pid, constants.priority.PRIORITY_BELOW_NORMAL);
+}
+
+function endGroup({ pid }: ChildProcess): void {
+  if (pid === undefined) return;
+  try {
+    process.kill(process.platform === 'win32' ? pid : -pid, 'SIGKILL');
+  } catch {
+    // It has just ended by itself.
+  }
+}
+
+process.on('message', (order: Order) => {
+  if (!('end' in order)) {
+    start(order);
+    return;
+  }
+  const child = running.get(order.id);
+  if (child) endGroup(child);
+});
+process.on('disconnect', () => {
+  for (const child of running.values()) endGroup(child);
+  process.exit();
+});
