@@ -121,9 +121,9 @@ async function timeToSwitch(page: Page, id: string): Promise<number> {
         if (log === before || !log?.querySelector('li')) return;
         watcher.disconnect();
         // The next task begins once the frame has been drawn, and comes before what the page does after it.
-        requestAnimationFrame(() =>
-          scheduler.postTask(() => resolve(performance.now()), { priority: 'user-blocking' }),
-        );
+        requestAnimationFrame(() => {
+          void scheduler.postTask(() => resolve(performance.now()), { priority: 'user-blocking' });
+        });
       });
       watcher.observe(document, { childList: true, subtree: true });
     });
