@@ -229,14 +229,15 @@ export function beatFor(sibbo: Listening, turn: Session): ListeningBeat {
 }
 
 /**
- * Part of a write: the page with which the server listened is gone, with the server or alone. What was said since is lost, and everybody
- * reads so until a new one has told them that it listens.
+ * Part of a write: the page with which the server listened is gone. What was said since is lost, and everybody reads so until a new one
+ * has told them that it listens.
  */
 export function restWithoutPage(sibbo: Listening): void {
-  if (sibbo.announcedAt === null || sibbo.endedAt !== null) return;
+  const { id: meetingId, announcedAt, endedAt, hostId: pausedById } = sibbo;
+  if (announcedAt === null || endedAt !== null) return;
   if (!isToPause(sibbo)) {
-    const { at, session } = lastHeardOf(sibbo);
-    pauseAt(sibbo, at, { by: sibbo.hostId, via: 'button', on: session });
+    const pause = { fromAt: lastHeardOf(sibbo), noticedAt: now(), pausedById, pausedVia: 'button' };
+    insert('meetingPauses', { meetingId, ...pause });
     change(sibbo, { awaitsWord: true });
   }
   noteQuiet(sibbo);

@@ -52,7 +52,7 @@ type QueueOptions = {
   send?: typeof uploadListenPiece;
 };
 
-export function createListenQueue({ onSent, send = uploadListenPiece }: QueueOptions) {
+export function createListenQueue({ onSent, send: upload = uploadListenPiece }: QueueOptions) {
   const waiting: HeardPiece[] = [];
   let isRunning = false;
   /** The last try failed. */
@@ -70,7 +70,7 @@ export function createListenQueue({ onSent, send = uploadListenPiece }: QueueOpt
     const sound = await soundOf(piece).catch(() => null);
     // It stays on the device for the next page, and the others do not wait for it.
     if (!sound) return 'given up';
-    const sent = await send(piece.heard, { seq: piece.seq, seconds: (piece.to - piece.from) / 1000, sound });
+    const sent = await upload(piece.heard, { seq: piece.seq, seconds: (piece.to - piece.from) / 1000, sound });
     if (sent !== 'retry') await forgetSound(piece);
     return sent;
   }
@@ -108,13 +108,19 @@ export function createListenQueue({ onSent, send = uploadListenPiece }: QueueOpt
       look();
     });
 
+  const send = (piece: HeardPiece) => {
+    waiting.push(piece);
+    if (!isRunning) void run();
+  };
+
   return {
     push: (piece: HeardPiece, sound: Blob): void => {
       keepSound(piece, 0, sound);
       hasRecorded.set(true);
-      waiting.push(piece);
-      if (!isRunning) void run();
+      send(piece);
     },
+    /** What lies on the device already. */
+    sendKept: send,
     /** The server is there: what waits for its next try goes at once. */
     hurry: wake,
     /** Everything has arrived, or cannot right now: then it goes on by itself. */
