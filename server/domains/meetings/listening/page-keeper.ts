@@ -6,8 +6,9 @@ import { spawn } from 'node:child_process';
 import { lockFile } from '#server/core/process-lock.ts';
 
 const [lock = '', most, browser = '', ...parameters] = process.argv.slice(2);
-// The server looks whether somebody has it.
-lockFile(lock, 5000);
+// The server looks whether somebody has it. Forgotten, it would let go.
+const held = lockFile(lock, 5000);
+process.on('exit', () => held.close());
 
 // Over the third it takes orders, over the fourth it tells. It ends once they are closed.
 const child = spawn(browser, [...parameters, '--remote-debugging-pipe'], {

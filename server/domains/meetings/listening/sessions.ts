@@ -55,6 +55,16 @@ export function lastHeardOf({ id, announcedAt }: Listening): string {
   return times.map((time) => time ?? '').toSorted().at(-1) ?? '';
 }
 
+/** When the latest device was last there, where it is gone and never said so. One beat may be lost. */
+export function brokeDownAt(sibbo: Listening): string | undefined {
+  const latest = latestAt(sibbo.id);
+  if (!latest || latest.endedAt !== null) return undefined;
+  const beatAt = beats.get(latest.session) ?? begun;
+  if (beatAt > nowInMs() - 2 * listenSettings.beatMs) return undefined;
+  const [last] = [new Date(beatAt).toISOString(), lastHeardOf(sibbo)].toSorted().toReversed();
+  return last;
+}
+
 /** Part of a write. */
 export function beginSession({ id: meetingId }: Listening): Pick<ListeningBegun, 'session' | 'nextSeq'> {
   const session = randomUUID();

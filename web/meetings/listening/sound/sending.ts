@@ -6,7 +6,14 @@ import type { ListeningBeat } from '#shared/records/listening.ts';
 import { listenSettings } from '#shared/vocabulary/listening.ts';
 import { ApiError, sendBytes } from '#web/foundation/api.ts';
 import { untilNextTry } from '#web/foundation/next-try.ts';
-import { forgetSound, type Heard, type KeptPiece, keepSound, soundOf } from '../../recorder/kept-sound.ts';
+import {
+  forgetSound,
+  type Heard,
+  type KeptPiece,
+  keepSound,
+  keepSoundAtOnce,
+  soundOf,
+} from '../../recorder/kept-sound.ts';
 import { hasRecorded } from '../../state.ts';
 
 export type HeardPiece = KeptPiece & { heard: Heard };
@@ -118,6 +125,11 @@ export function createListenQueue({ onSent, send: upload = uploadListenPiece }: 
       keepSound(piece, 0, sound);
       hasRecorded.set(true);
       send(piece);
+    },
+    /** The page is about to be gone. The next one sends it. */
+    leave: (piece: HeardPiece, parts: readonly ArrayBuffer[]): void => {
+      keepSoundAtOnce(piece, parts);
+      hasRecorded.set(true);
     },
     /** What lies on the device already. */
     sendKept: send,
