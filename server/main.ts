@@ -1,3 +1,5 @@
+// oxlint-disable-next-line import/no-unassigned-import -- it has to come before all others
+import './core/spare-memory.ts';
 import { createSecureServer } from 'node:http2';
 import { setTimeout } from 'node:timers/promises';
 import { serve } from '@hono/node-server';

@@ -2,6 +2,7 @@
 import type { Page } from '@playwright/test';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import type { MessagePage } from '#shared/records/chat.ts';
+import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { type Colleague, expect, test } from './support/test.ts';
 
@@ -77,4 +78,45 @@ test('a message for later arrives with every page closed', async ({ server, team
   await expect
     .poll(async () => (await messagesOf(ben, id)).map(({ text }) => text))
     .toEqual(['Good morning, all']);
+});
+
+test('words stay with their writer when the message, the time or the channel they are for has gone', async ({
+  server,
+  team,
+}) => {
+  const [ann, ben] = [await team.join('Ann', 'owner'), await team.join('Ben')];
+  const id = makeConversation([ann, ben], { name: 'vans' });
+  const { page, api } = ben;
+  const post = async (path: string, data: object) =>
+    (await (await api.post(`/api/v1/chat/conversations/${id}/${path}`, { data })).json()) as { id: string };
+  const message = await post('messages', { text: 'Two vans', clientKey: crypto.randomUUID() });
+  await post('scheduled', { text: 'Good morning', sendAt: new Date(Date.now() + 2 * MINUTE_MS) });
+  await page.goto(`/app/chat/${id}`);
+  const left = page.getByRole('textbox', { name: 'What you had written' });
+
+  await page.getByRole('log').getByText('Two vans').hover();
+  await button(page, 'More actions').click();
+  await page.getByRole('menuitem', { name: 'Edit' }).click();
+  await page.getByRole('textbox', { name: 'Edit message' }).fill('Two vans, with snow tyres');
+  await ann.api.delete(`/api/v1/chat/messages/${message.id}`);
+  await expect(left).toHaveValue('Two vans, with snow tyres');
+  await expectAccessible(page);
+  await button(page, 'Discard').click();
+
+  const waiting = page.getByRole('region', { name: 'Scheduled messages' });
+  await waiting.getByRole('button', { name: 'Edit' }).click();
+  const rewritten = page.getByRole('dialog').getByRole('textbox', { name: 'Message' });
+  await rewritten.fill('Good morning, all of you');
+  server.moveClock(3 * MINUTE_MS);
+  await expect(waiting).toBeHidden();
+  await button(page, 'Save').click();
+  await expect(page.getByRole('dialog').getByRole('alert')).toContainText('sent or deleted');
+  await expect(rewritten).toHaveValue('Good morning, all of you');
+  await button(page, 'Cancel').click();
+  await button(page, 'Discard').click();
+
+  await box(page).fill('Who has the keys?');
+  await ann.api.patch(`/api/v1/chat/conversations/${id}`, { data: { archived: true } });
+  await expect(left).toHaveValue('Who has the keys?');
+  await expectAccessible(page);
 });

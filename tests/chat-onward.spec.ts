@@ -36,6 +36,12 @@ test('a message goes to several places, once each, and stops where it cannot', a
   }
   await expectAccessible(page);
   await dialog.getByRole('textbox', { name: 'Add a note' }).fill('Look');
+  // A click beside the sheet.
+  await page.mouse.click(200, 300);
+  await page
+    .getByRole('dialog', { name: 'Discard your changes?' })
+    .getByRole('button', { name: 'Cancel' })
+    .click();
   await ann.api.patch(`/api/v1/chat/conversations/${old}`, { data: { archived: true } });
 
   // The message arrives, but not the answer that says so.

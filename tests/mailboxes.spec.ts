@@ -111,7 +111,11 @@ test('a colleague brings a mailbox with all that is in it, an Owner approves it,
   await expect(ben.getByRole('main').getByText('Waiting on customer').first()).toBeVisible();
 
   await card.getByRole('button', { name: '“We got your email” reply' }).click();
-  await ann.getByRole('checkbox', { name: 'Send it to every new conversation' }).check();
+  const sends = ann.getByRole('checkbox', { name: 'Send it to every new conversation' });
+  await sends.check();
+  await ann.reload();
+  await card.getByRole('button', { name: '“We got your email” reply' }).click();
+  await expect(sends).toBeChecked();
   await ann.getByRole('dialog').getByRole('button', { name: 'Save' }).click();
   await expect(ann.getByText('The automatic reply is on')).toBeVisible();
   await card.getByRole('button', { name: 'Housekeeping' }).click();

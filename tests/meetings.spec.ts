@@ -81,6 +81,9 @@ test('a second tab goes on where the first one was closed, and an end outlives t
   await beginRecording(first);
   await first.waitForTimeout(3000);
   await expect(dialog(second)).toBeHidden();
+  await second.getByRole('button', { name: 'Sibbo', exact: true }).click();
+  await second.getByRole('button', { name: /^Record with Sibbo/ }).click();
+  await expect(second.getByText('This meeting is open in another window.')).toBeVisible();
   await first.close();
   await expect(dialog(second).getByText(/^Paused while the app was closed/)).toBeVisible();
   await press(second, 'Resume');

@@ -75,6 +75,15 @@ test('a guest and a colleague follow, through a room that breaks and a presenter
   await expect(button(ann.page, 'Previous')).toBeFocused();
   await ann.page.keyboard.press('PageUp');
 
+  // The start button of a remote control, which would load the page anew, and somebody who does that all the same.
+  const isTaken = await ann.page.evaluate(() => {
+    const press = new KeyboardEvent('keydown', { key: 'F5', bubbles: true, cancelable: true });
+    return !document.body.dispatchEvent(press);
+  });
+  expect(isTaken).toBe(true);
+  await ann.page.reload();
+  await shows(ann.page, 3);
+
   await button(ann.page, 'Close the presenter view').click();
   await button(ann.page, 'Present Frost.odp').click();
   await shows(ann.page, 3);

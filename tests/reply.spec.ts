@@ -117,3 +117,22 @@ test('Undo gives a reply back before what was typed since, also to who has left 
   await expect(email(page)).toHaveValue('We come at ten.\n\nPS: bring the key.');
   await expectAccessible(page);
 });
+
+test('a reply to a ticket that a colleague takes away is still its writer’s', async ({ team }) => {
+  const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
+  const { page, organizationId } = ann;
+  const path = `/tickets/${makeTicket(organizationId, { mailboxId: makeMailbox(organizationId) })}`;
+  await page.goto(`/app${path}`);
+  await button(page, 'Reply to Helen Ashworth by email').click();
+  await page.keyboard.type('We come at ten.');
+  const left = page.getByRole('textbox', { name: 'What you had written' });
+  await ben.api.patch(`/api/v1${path}`, { data: { status: 'spam' } });
+  await expect(left).toHaveValue('We come at ten.');
+  await ben.api.delete(`/api/v1${path}`);
+  await expect(page.getByText('Deleted by Ben')).toBeVisible();
+  await expect(left).toHaveValue('We come at ten.');
+  await expectAccessible(page);
+  await ben.api.post(`/api/v1${path}/restore`);
+  await ben.api.patch(`/api/v1${path}`, { data: { status: 'needs_reply' } });
+  await expect(email(page)).toHaveValue('We come at ten.');
+});

@@ -1,4 +1,5 @@
 /** Asking Sibbo, and what happens only after its person's press. */
+import type { Page } from '@playwright/test';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import { expectAccessible } from './support/accessible.ts';
@@ -189,4 +190,43 @@ test('whatever a stranger orders, nothing happens but words and cards', async ({
   await expect(sheet(page).getByRole('region', { name: 'Remember this about you?' })).toBeVisible();
   expect(await states()).toEqual(before);
   expect(await (await page.request.get('/api/v1/sibbo/agent/memories')).json()).toEqual({ data: [] });
+});
+
+test('a card is the same in two windows, and pressing it twice does it once', async ({ team, openFor }) => {
+  const [ann, ben] = [await team.join('Ann Lee', 'owner'), await team.join('Ben Marlow')];
+  await allowSibbo(ann);
+  const id = makeTicket(ann.organizationId, { mailboxId: makeMailbox(ann.organizationId) });
+  await ann.api.put('/api/v1/me/language', { data: { language: 'de' } });
+  // Without an AI engine, and in German.
+  const page = await openFor(ann, '', { VARNO_AI_URL: '' });
+  const open = async (window: Page) => {
+    await window.goto(`/app/tickets/${id}`);
+    await window.getByRole('button', { name: 'Sibbo', exact: true }).click();
+  };
+  await open(page);
+  const askHere = async (words: string) => {
+    await sheet(page).getByRole('textbox').fill(words);
+    await page.keyboard.press('Enter');
+  };
+  await askHere('Gib es Ben Marlow');
+  const card = (window: Page) => sheet(window).getByRole('region', { name: /^Ticket #\d+ ändern$/ });
+  await expect(card(page)).toContainText('an Ben Marlow');
+  const other = await page.context().newPage();
+  await open(other);
+  await sheet(other)
+    .getByRole('button', { name: /^Gib es Ben Marlow/ })
+    .click();
+  await expect(card(other).getByRole('button', { name: 'Ausführen' })).toBeVisible();
+
+  let pressed = 0;
+  page.on('request', (request) => void (pressed += Number(request.url().endsWith('/confirm'))));
+  await card(page).getByRole('button', { name: 'Ausführen' }).dblclick();
+  for (const window of [page, other]) {
+    await expect(card(window).getByRole('button', { name: 'Rückgängig' })).toBeVisible();
+  }
+  expect(pressed).toBe(1);
+  expect((await readTicket(page, id)).assignee?.membershipId).toBe(ben.membershipId);
+  await askHere('Wie wird das Wetter?');
+  await expect(sheet(page).getByText(/^Das habe ich nicht verstanden/)).toBeVisible();
+  await expectAccessible(page);
 });

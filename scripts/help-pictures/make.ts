@@ -3,26 +3,25 @@
  *
  *   npm run help-pictures                         all of them
  *   npm run help-pictures -- create-channel t18   these
+ *   npm run help-pictures -- de create-channel    in one language alone
  */
-import { readFileSync } from 'node:fs';
+import { HELP_LANGUAGES } from '#server/domains/help/languages.ts';
 import { makeFilms } from './films.ts';
 import { takePictures } from './pictures.ts';
 import { openStage } from './stage.ts';
 
-const wanted = process.argv.slice(2);
+const wishes = process.argv.slice(2);
+const wished = HELP_LANGUAGES.filter((language) => wishes.includes(language));
+const wanted = wishes.filter((wish) => !HELP_LANGUAGES.some((language) => language === wish));
 const areFilms = wanted.filter((id) => /^t\d+$/.test(id));
 const arePictures = wanted.filter((id) => !/^t\d+$/.test(id));
-const known = JSON.parse(readFileSync('app/www/help-films/manifest.json', 'utf8')) as {
-  id: string;
-  seconds: number;
-}[];
 
-const stage = await openStage();
-try {
-  if (wanted.length === 0 || arePictures.length > 0) await takePictures(stage, arePictures);
-  if (wanted.length === 0 || areFilms.length > 0) {
-    await makeFilms(stage, areFilms, new Map(known.map(({ id, seconds }) => [id, seconds])));
+for (const language of wished.length > 0 ? wished : HELP_LANGUAGES) {
+  const stage = await openStage(language);
+  try {
+    if (wanted.length === 0 || arePictures.length > 0) await takePictures(stage, arePictures);
+    if (wanted.length === 0 || areFilms.length > 0) await makeFilms(stage, areFilms);
+  } finally {
+    await stage.end();
   }
-} finally {
-  await stage.end();
 }

@@ -2,13 +2,17 @@
  * The pictures of help articles: for each entry of `app/www/help-shots/manifest.json` the screen on which its step happens, with a
  * ring around what one presses there.
  */
-import { readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { BrowserContextOptions, Locator, Page } from '@playwright/test';
 import sharp from 'sharp';
+import type { HelpLanguage } from '#server/domains/help/languages.ts';
 import { type Stage, settled } from './stage.ts';
 
 const FOLDER = 'app/www/help-shots';
+/** Where those of a language lie. */
+export const folderOf = (folder: string, language: HelpLanguage): string =>
+  language === 'en' ? folder : join(folder, language);
 
 // The server, whose functions come along, reads the pictures of people in fewer ways.
 sharp.unblock({ operation: ['VipsForeignLoadPng'] });
@@ -33,9 +37,12 @@ const onTicket =
     return anchor(page, name);
   };
 
-async function beginMailbox(page: Page): Promise<void> {
+async function beginMailbox(page: Page, { say }: Stage): Promise<void> {
   await page.goto('/app/mailboxes');
-  await page.getByRole('button', { name: 'Add a mailbox' }).first().click();
+  await page
+    .getByRole('button', { name: say('Add a mailbox') })
+    .first()
+    .click();
 }
 
 const replyButton = (page: Page) => anchor(page, 'reply-button').getByRole('button').first();
@@ -43,45 +50,53 @@ const replyButton = (page: Page) => anchor(page, 'reply-button').getByRole('butt
 const scenes: Record<string, Scene> = {
   'add-people': onPage('/app/team', 'invite-people'),
   'assign-ticket': onTicket('assign-ticket'),
-  'connect-gmail': async (page) => {
-    await beginMailbox(page);
+  'connect-gmail': async (page, stage) => {
+    await beginMailbox(page, stage);
     return anchor(page, 'connect-google');
   },
-  'connect-outlook': async (page) => {
-    await beginMailbox(page);
+  'connect-outlook': async (page, stage) => {
+    await beginMailbox(page, stage);
     return anchor(page, 'connect-microsoft');
   },
   'create-channel': onPage('/app/chat', 'create-channel'),
   'delete-ticket': onTicket('ticket-trash'),
   'direct-message': onPage('/app/chat', 'new-direct-message'),
-  'forward-email-in': async (page) => {
-    await beginMailbox(page);
-    await page.getByLabel('Everyone on the team').check();
-    await page.getByLabel('What email address do customers write to?').fill('info@marlowfinch.example');
-    await page.getByLabel('Name your team sees').fill('Front desk');
-    await page.getByRole('button', { name: 'Next' }).click();
-    await page.getByLabel('Forwarding').check();
-    await page.getByLabel('Send replies from this address (SMTP)').uncheck();
-    await page.getByRole('button', { name: 'Add mailbox' }).click();
+  'forward-email-in': async (page, stage) => {
+    const { say } = stage;
+    await beginMailbox(page, stage);
+    await page.getByLabel(say('Everyone on the team')).check();
+    await page.getByLabel(say('What email address do customers write to?')).fill('info@marlowfinch.example');
+    await page.getByLabel(say('Name your team sees')).fill('Front desk');
+    await page
+      .getByRole('dialog')
+      .getByRole('button', { name: say('Next') })
+      .click();
+    await page.getByLabel(say('Forwarding')).check();
+    await page.getByLabel(say('Send replies from this address (SMTP)')).uncheck();
+    // Other languages call the button behind the dialog the same.
+    await page
+      .getByRole('dialog')
+      .getByRole('button', { name: say('Add mailbox') })
+      .click();
     return anchor(page, 'forwarding-address');
   },
   'get-help-code': onPage('/app/support-access', 'help-code'),
   'live-chat-settings': onPage('/app/live-chat', 'live-chat-switch'),
-  'new-internal-ticket': async (page) => {
+  'new-internal-ticket': async (page, { say }) => {
     await page.goto('/app/inbox');
-    return page.getByRole('button', { name: 'New ticket' }).first();
+    return page.getByRole('button', { name: say('New ticket') }).first();
   },
-  'vavado-hours': async (page) => {
+  'vavado-hours': async (page, { say }) => {
     await page.goto('/app/sorting');
-    return page.getByRole('region', { name: 'Vavado hours' });
+    return page.getByRole('region', { name: say('Vavado hours') });
   },
   'reply-to-ticket': async (page, { ticket }) => {
     await page.goto(ticket('No hot water since this morning'));
     return replyButton(page);
   },
-  'report-a-problem': async (page) => {
+  'report-a-problem': async (page, { say }) => {
     await page.goto('/app');
-    const account = page.getByRole('button', { name: 'Your account' });
+    const account = page.getByRole('button', { name: say('Your account') });
     if (await account.isVisible()) await account.click();
     else await page.goto('/app/you');
     return anchor(page, 'report-problem');
@@ -96,9 +111,9 @@ const scenes: Record<string, Scene> = {
   },
   signature: onPage('/app/mailboxes', 'signature-editor'),
   'snooze-ticket': onTicket('snooze-ticket'),
-  'start-call': async (page, { conversation }) => {
+  'start-call': async (page, { conversation, say }) => {
     await page.goto(conversation('boiler-team'));
-    return page.getByRole('button', { name: 'Start a call' });
+    return page.getByRole('button', { name: say('Start a call') });
   },
   'who-sees-mailbox': onPage('/app/mailboxes', 'mailbox-access'),
 };
@@ -111,6 +126,8 @@ const screens: Record<'desktop' | 'phone', BrowserContextOptions> = {
 export async function takePictures(stage: Stage, wanted: readonly string[]): Promise<void> {
   const manifest = JSON.parse(readFileSync(join(FOLDER, 'manifest.json'), 'utf8')) as { id: string }[];
   const ids = manifest.map(({ id }) => id).filter((id) => wanted.length === 0 || wanted.includes(id));
+  const folder = folderOf(FOLDER, stage.language);
+  mkdirSync(folder, { recursive: true });
   for (const [kind, screen] of Object.entries(screens)) {
     for (const id of ids) {
       const page = await stage.pageOf('Nora Finch', { ...screen, reducedMotion: 'reduce' });
@@ -124,10 +141,10 @@ export async function takePictures(stage: Stage, wanted: readonly string[]): Pro
       const picture = await page.screenshot();
       // A palette of colours takes a quarter of the bytes, and nobody sees it on a screen of plain surfaces.
       writeFileSync(
-        join(FOLDER, `${id}-${kind}.png`),
+        join(folder, `${id}-${kind}.png`),
         await sharp(picture).png({ palette: true, colours: 128, effort: 10 }).toBuffer(),
       );
-      console.log(`${id}-${kind}.png`);
+      console.log(`${stage.language} ${id}-${kind}.png`);
       await page.context().close();
     }
   }

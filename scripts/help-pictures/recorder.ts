@@ -4,14 +4,19 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Locator, Page } from '@playwright/test';
+import type { HelpLanguage } from '#server/domains/help/languages.ts';
+
+/** In each language. */
+export type Words = Readonly<Record<HelpLanguage, string>>;
 
 export type Filmed = {
   /** Tells what comes next, below the film. */
-  say: (words: string) => Promise<void>;
+  say: (words: Words) => Promise<void>;
   /** Moves the pointer there in sight of everybody, and presses. */
   press: (target: Locator) => Promise<void>;
   point: (target: Locator) => Promise<void>;
-  write: (words: string) => Promise<void>;
+  /** Answers what it typed. */
+  write: (words: Words) => Promise<string>;
   wait: (ms: number) => Promise<void>;
 };
 
@@ -22,7 +27,12 @@ const SIZE = { width: 960, height: 600 };
 const FRAMES_A_SECOND = 15;
 
 /** Writes `<file>.mp4`, `.jpg` and `.vtt`. Answers how many seconds it takes. */
-export async function film(page: Page, file: string, play: (on: Filmed) => Promise<void>): Promise<number> {
+export async function film(
+  page: Page,
+  file: string,
+  language: HelpLanguage,
+  play: (on: Filmed) => Promise<void>,
+): Promise<number> {
   const folder = mkdtempSync(join(tmpdir(), 'varno-film-'));
   const drawn: Drawn[] = [];
   const captions: Caption[] = [];
@@ -36,7 +46,7 @@ export async function film(page: Page, file: string, play: (on: Filmed) => Promi
   });
   await session.send('Page.startScreencast', { format: 'jpeg', quality: 92, everyNthFrame: 1 });
   const began = Date.now() / 1000;
-  await play(actor(page, captions));
+  await play(actor(page, language, captions));
   const ended = Date.now() / 1000;
   await session.send('Page.stopScreencast');
   // A last picture may still be on its way.
@@ -87,7 +97,7 @@ export async function film(page: Page, file: string, play: (on: Filmed) => Promi
   return Math.round(ended - began);
 }
 
-function actor(page: Page, captions: Caption[]): Filmed {
+function actor(page: Page, language: HelpLanguage, captions: Caption[]): Filmed {
   const wait = (ms: number) => page.waitForTimeout(ms);
   const point = async (target: Locator) => {
     await target.scrollIntoViewIfNeeded();
@@ -101,7 +111,7 @@ function actor(page: Page, captions: Caption[]): Filmed {
     wait,
     point,
     say: async (words) => {
-      captions.push({ at: Date.now() / 1000, words });
+      captions.push({ at: Date.now() / 1000, words: words[language] });
       await wait(700);
     },
     press: async (target) => {
@@ -110,8 +120,9 @@ function actor(page: Page, captions: Caption[]): Filmed {
       await wait(700);
     },
     write: async (words) => {
-      await page.keyboard.type(words, { delay: 45 });
+      await page.keyboard.type(words[language], { delay: 45 });
       await wait(400);
+      return words[language];
     },
   };
 }

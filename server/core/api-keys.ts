@@ -5,7 +5,7 @@ import { fromNow, now } from './clock.ts';
 import { get, sql, update, write } from './database.ts';
 import { hashOf } from './keys.ts';
 import { limitOfEach } from './limits.ts';
-import { isNoRoom } from './no-room.ts';
+import { passes } from './no-room.ts';
 import { forbidden, Refusal } from './refusal.ts';
 
 /** All of them begin so, and no session's token does. */
@@ -66,6 +66,6 @@ function noteUse(id: string): void {
     write(() => update('apiKeys', { lastUsedAt: now() }, sql`id = ${id}`));
   } catch (error) {
     // Whoever only reads still can.
-    if (!isNoRoom(error)) throw error;
+    if (!passes(error)) throw error;
   }
 }

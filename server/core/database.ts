@@ -14,7 +14,14 @@ export type Sql = { readonly text: string; readonly values: readonly Value[] };
 /** Searches are built in thousands of ways, and each prepared statement takes up memory. */
 const MOST_STATEMENTS = 500;
 
+/** In ms: how long a write waits for another one, of a thread of ours or of another program. */
+const PATIENCE = { usual: 5000, whileHeld: 100 };
+
+const SQLITE_BUSY = 5;
+
 let database: DatabaseSync | undefined;
+/** Another program does not let go of the database. */
+let isHeld = false;
 let statements = new Map<string, StatementSync>();
 let depth = 0;
 let afterCommit = new Set<() => void>();
@@ -93,7 +100,7 @@ export function update(table: string, changes: Record<string, Value>, where: Sql
 export function write<Result>(work: () => Result extends PromiseLike<unknown> ? never : Result): Result {
   if (depth > 0) return work();
   const db = open();
-  db.exec('begin immediate');
+  begin(db);
   depth = 1;
   let result: Result;
   try {
@@ -111,6 +118,28 @@ export function write<Result>(work: () => Result extends PromiseLike<unknown> ? 
   afterCommit = new Set();
   for (const task of tasks) task();
   return result;
+}
+
+/** Nobody gets an answer while a write waits: for a program that holds the database for minutes, that happens only once. */
+function begin(db: DatabaseSync): void {
+  try {
+    db.exec('begin immediate');
+  } catch (error) {
+    if (isLocked(error)) setHeld(db, true);
+    throw error;
+  }
+  if (isHeld) setHeld(db, false);
+}
+
+function setHeld(db: DatabaseSync, held: boolean): void {
+  isHeld = held;
+  db.exec(`pragma busy_timeout = ${held ? PATIENCE.whileHeld : PATIENCE.usual}`);
+}
+
+/** Something else writes, and did not let go in time. It passes: `no-room.ts` has what waits for that. */
+export function isLocked(error: unknown): boolean {
+  const { errcode = 0 } = (error ?? {}) as { errcode?: number };
+  return errcode % 256 === SQLITE_BUSY;
 }
 
 /** Part of a write that happens whole or not at all: whoever catches what it throws can go on with the write. */
@@ -178,7 +207,7 @@ export function openDatabase(file: string, areas: readonly { name: string; table
 
 function connect(file: string, options: DatabaseSyncOptions): DatabaseSync {
   closeDatabase();
-  database = new DatabaseSync(file, { timeout: 5000, ...options });
+  database = new DatabaseSync(file, { timeout: PATIENCE.usual, ...options });
   // Full: what people were told is saved, and what has left as an e-mail, is still known after a power cut.
   database.exec('pragma synchronous = full;');
   return database;
@@ -217,6 +246,7 @@ function nameCountedChanges(): void {
 export function closeDatabase(): void {
   database?.close();
   database = undefined;
+  isHeld = false;
   statements = new Map();
 }
 

@@ -14,7 +14,7 @@ import { waitAfter } from '#shared/wait-after.ts';
 import { fromNow, now, nowInMs, steadyInMs, whenClockMoves } from './clock.ts';
 import { all, get, insert, run, sql, whenWritten, write } from './database.ts';
 import type { Domain } from './domain.ts';
-import { isNoRoom } from './no-room.ts';
+import { passes } from './no-room.ts';
 
 type Job<Data> = { name: string; work: (data: Data) => void };
 type Row = { id: number; job: string; at: string; data: string; failures: number; wait: number | null };
@@ -163,7 +163,7 @@ function runNext(): void {
     } catch (error) {
       console.error(`The job ${due.job} failed and will be tried again.`, error);
       if (due.wait !== null) waitEnds.set(due.id, steadyInMs());
-      if (isNoRoom(error)) restsUntil = steadyInMs() + REST_MS;
+      if (passes(error)) restsUntil = steadyInMs() + REST_MS;
       else postpone(due);
     }
   }

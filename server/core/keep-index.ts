@@ -1,7 +1,7 @@
 /**
  * An index for searching follows what the database notes as new or changed: soon after, a few at a time, so that nobody waits for it.
  */
-import { isNoRoom } from './no-room.ts';
+import { passes } from './no-room.ts';
 
 const IDLE_MS = 1000;
 /** When nothing can be written. */
@@ -35,12 +35,12 @@ export function keepIndex({ name, take, atOnce, busyMs }: Index): () => void {
   return () => clearTimeout(timer);
 }
 
-/** For who is about to search. While the disk is full, they find all but the newest. Answers how many were taken. */
+/** For who is about to search. While nothing can be written, they find all but the newest. Answers how many were taken. */
 export function takeNewest(take: Index['take'], most: number): number {
   try {
     return take(most);
   } catch (error) {
-    if (isNoRoom(error)) return 0;
+    if (passes(error)) return 0;
     throw error;
   }
 }

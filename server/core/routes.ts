@@ -15,6 +15,7 @@ import type { Permission } from '#shared/vocabulary/membership.ts';
 import { inEnglish } from '#shared/words.ts';
 import { type Account, accountOfToken, type Member, memberOf } from './accounts.ts';
 import { API_KEY_PREFIX, holderOfKey } from './api-keys.ts';
+import { isLocked } from './database.ts';
 import { liveNow, namingChange } from './live-events.ts';
 import { isNoRoom } from './no-room.ts';
 import { forbidden, Refusal } from './refusal.ts';
@@ -280,6 +281,8 @@ function jsonAnswer(text: string, headers: Record<string, string> = {}): Respons
 
 const NO_ROOM =
   'There is no room left on the disk of Halvo Varno, so this was not saved. Try again once there is some.';
+/** No refusal: pages try again by themselves what they keep for people. */
+const HELD = "That didn't go through. Try again in a moment.";
 
 async function answering(handle: () => unknown): Promise<Response> {
   try {
@@ -290,6 +293,7 @@ async function answering(handle: () => unknown): Promise<Response> {
     if (error instanceof Refusal) return refused(error);
     console.error(error);
     if (isNoRoom(error)) return refused(new Refusal(507, 'no_room', NO_ROOM));
+    if (isLocked(error)) return refused(new Refusal(503, 'held', HELD));
     return refused(new Refusal(500, 'internal', inEnglish('Something went wrong.')));
   }
 }

@@ -130,6 +130,13 @@ const activityQuery = queryOptions({
 });
 export const useAgentActivity = () => useQuery(activityQuery);
 
+/** What waits to be pressed, the latest first. */
+export const waitingActionsQuery = queryOptions({
+  queryKey: [...sibboQueryKey, 'waiting'],
+  meta: { staleOn: { sibbo: true } },
+  queryFn: () => readList<SibboAction>('/sibbo/agent/actions?status=proposed&limit=100'),
+});
+
 const actionPath = (id: string) => `/sibbo/agent/actions/${id}`;
 
 export const readAction = (id: string): Promise<SibboAction> =>

@@ -11,7 +11,7 @@ import type { ChatFiles } from '#shared/records/chat.ts';
 import type { FileInfo } from '#shared/records/files.ts';
 import type { Me } from '#shared/records/me.ts';
 import type { callSoundRule, callVideoRule, JoinCall, PresentInCall } from '#shared/rules/calls.ts';
-import { apiRequest, queryString, uploadFile, wasRefused } from '#web/foundation/api.ts';
+import { ApiError, apiRequest, queryString, uploadFile, wasRefused } from '#web/foundation/api.ts';
 import { fetchWhole } from '#web/foundation/fetch-whole.ts';
 import type { CallAlerts } from '#web/foundation/host/phone-calls.ts';
 import { nativeHost, varnoDesktop } from '#web/foundation/host.ts';
@@ -155,6 +155,11 @@ export async function beat({ callId, deviceKey }: CallPlace, camera: boolean): P
   return answer;
 }
 
+/** The page is closed right now, and nobody hears the answer. */
+export function tellClosing({ deviceKey }: CallPlace): void {
+  if (deviceKey) keyed('POST', `${deviceKey}/beat`, { isClosing: true }, { keepalive: true }).catch(() => {});
+}
+
 export const leaveCall = ({ callId, deviceKey }: CallPlace, hangUp: boolean): Promise<void> =>
   twice(() =>
     deviceKey
@@ -167,8 +172,14 @@ export const holdCall = ({ callId, deviceKey }: CallPlace): Promise<void> =>
     ? keyed('POST', `${deviceKey}/hold`, { on: true })
     : apiRequest('POST', `/calls/${callId}/hold`, { on: true });
 
-async function keyed<Answer>(method: 'GET' | 'POST', path: string, body?: object): Promise<Answer> {
+async function keyed<Answer>(
+  method: 'GET' | 'POST',
+  path: string,
+  body?: object,
+  more?: RequestInit,
+): Promise<Answer> {
   const response = await fetch(`/api/c/${path}`, {
+    ...more,
     method,
     ...(body && {
       headers: { 'X-Ketto-Request': '1', 'Content-Type': 'application/json' },
@@ -177,6 +188,6 @@ async function keyed<Answer>(method: 'GET' | 'POST', path: string, body?: object
     credentials: 'omit',
     signal: AbortSignal.timeout(PATIENCE.patience),
   });
-  if (!response.ok) throw new Error('keyed request failed');
+  if (!response.ok) throw new ApiError(response.status, 'keyed', response.statusText);
   return (response.status === 204 ? undefined : await response.json()) as Answer;
 }

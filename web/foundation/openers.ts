@@ -2,28 +2,54 @@
 import { type ContactKind, telNumber } from './contact/calling-apps.ts';
 import { askNavigate } from './host.ts';
 
-/** A place for one answerer: whoever came last. */
-function createOpener<Request extends unknown[]>() {
+/** Those who answer come a moment after what can be pressed, or not at all. */
+const COMING_WITHIN_MS = 5000;
+
+/** A place for one answerer: whoever came last. `openOutside` does it without one. */
+function createOpener<Request extends unknown[]>(openOutside: (...request: Request) => void = () => {}) {
   let open: ((...request: Request) => void) | null = null;
+  let isComing = false;
+  /** Pressed while the answerer was on the way. */
+  let early: Request | null = null;
+  const answerEarly = () => {
+    isComing = false;
+    if (early) (open ?? openOutside)(...early);
+    early = null;
+  };
   return {
+    /** The app has just begun: until the answerer is there, what is pressed waits. */
+    expect: () => {
+      isComing = true;
+      setTimeout(answerEarly, COMING_WITHIN_MS);
+    },
     /** Returns what takes the answerer away again; by then another one may have come, who stays. */
     set: (handler: (...request: Request) => void) => {
       open = handler;
+      answerEarly();
       return () => {
         if (open === handler) open = null;
       };
     },
-    /** Whether anybody answered. */
+    /** Whether anybody answers. */
     ask: (...request: Request): boolean => {
-      open?.(...request);
-      return open !== null;
+      if (open) open(...request);
+      else if (isComing) early = request;
+      return open !== null || isComing;
     },
   };
 }
 
-const contactChooser = createOpener<[kind: ContactKind, tel: string, shownNumber: string]>();
-const emailComposer = createOpener<[address: string]>();
+const contactChooser = createOpener<[kind: ContactKind, tel: string, shownNumber: string]>((kind, tel) =>
+  location.assign(kind === 'call' ? tel : `sms:${telNumber(tel)}`),
+);
+const emailComposer = createOpener<[address: string]>((address) => location.assign(`mailto:${address}`));
 const news = createOpener<[path: string, organizationId: string]>();
+
+/** For the frame. `isMember`: guests write no e-mails. */
+export function expectAnswerers(isMember: boolean): void {
+  contactChooser.expect();
+  if (isMember) emailComposer.expect();
+}
 
 /** The sheet that asks how to call or text a number. */
 export const setContactChooser = contactChooser.set;

@@ -3,6 +3,7 @@ import { startInLanguage } from './start-language.ts';
 import {
   currentLanguage,
   deviceLanguage,
+  englishOf,
   languageName,
   setLanguage,
   startLanguage,
@@ -83,6 +84,34 @@ test('in a page from right to left, each value keeps its own order', async () =>
     'ينشر في \u2068#sales\u2069، انظر https://example.com/a',
   ]);
   expect(unmarked(withCommas(['Ann']))).toBe('Ann');
+  // A list of names inside of a line still begins on the right.
+  expect(withDots([withCommas(['Ann', 'Ben'])])).toBe('\u2067\u2068Ann\u2069، \u2068Ben\u2069\u2069');
+});
+
+test('an Arabic noun follows the number before it', async () => {
+  WORD_LOADERS['./ar.json'] = async () => ({
+    '{n} days': '{n} أيام',
+    '{n} of {max} words': '{n} من {max} كلمات',
+    'After {n} days': 'بعد {n} يومًا',
+    '{n} mailboxes': '{n} صناديق بريد',
+  });
+  await setLanguage('ar');
+  const days = [0, 2, 3, 10, 11, 99, 100, 102, 103, 111].map((n) => translate('{n} days', { n }));
+  expect(days).toEqual([
+    '0 أيام',
+    '2 أيام',
+    '3 أيام',
+    '10 أيام',
+    '11 يومًا',
+    '99 يومًا',
+    '100 يوم',
+    '102 يوم',
+    '103 أيام',
+    '111 يومًا',
+  ]);
+  expect(translate('{n} of {max} words', { n: 1, max: 500 })).toBe('1 من 500 كلمة');
+  expect(translate('After {n} days', { n: 7 })).toBe('بعد 7 أيام');
+  expect(translate('{n} mailboxes', { n: 20 })).toBe('20 صندوق بريد');
 });
 
 test('of two languages asked for, the newest stays, whichever comes first', async () => {
@@ -166,5 +195,7 @@ test('what the server said in English is shown in the language of the page', asy
     'Eine Kategorie namens „Tax (2 | 3)“ gibt es schon.',
   );
   expect(translateSaid('Ann has it.')).toBe('Ann has it.');
+  expect(englishOf('diese umfrage ist geschlossen')).toBe('This poll is closed.');
+  expect(englishOf('Was ist das?')).toBeUndefined();
   expect(translateSaid('Tea | or coffee?')).toBe('Tea | or coffee?');
 });

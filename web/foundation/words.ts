@@ -36,6 +36,8 @@ export const WORD_LOADERS = Object.fromEntries(
 let words = NO_WORDS;
 let sentenceLike = sentencesOf(words);
 let isFromTheRight = false;
+/** Puts nouns right for the numbers before them, where a language asks for it. */
+let withNouns = (text: string, _values: WordValues): string => text;
 const languageInUse = createStore<Language>('en');
 
 /**
@@ -54,6 +56,14 @@ export const translate = <const Text extends string>(
 export function translateSaid(said: string): string {
   const { key, values } = Object.hasOwn(words, said) ? { key: said } : (sentenceLike(said) ?? {});
   return key === undefined ? noted(apart(said), said) : noted(textOf(key, values), key, values);
+}
+
+/** The English of a text of ours that somebody typed in the language in use; nothing for words of their own. */
+export function englishOf(said: string): string | undefined {
+  const { compare } = new Intl.Collator(undefined, { sensitivity: 'accent', ignorePunctuation: true });
+  const plain = unmarked(said).trim();
+  const [key] = Object.entries(words).find(([, text]) => compare(text, plain) === 0) ?? [];
+  return key === undefined ? undefined : lookUp(NO_WORDS, key);
 }
 
 /** The same in two pieces, for a value that a screen sets between them, such as a name in bold. */
@@ -83,7 +93,8 @@ const noted: NoteText = (globalThis as { varnoNoteText?: NoteText }).varnoNoteTe
 
 function textOf(key: string, values: WordValues | undefined): string {
   if (!isFromTheRight) return lookUp(words, key, values);
-  const written = lookUp(words, key).replace(SIGNED_WORD, (word) => apart(word));
+  const inOrder = lookUp(words, key).replace(SIGNED_WORD, (word) => apart(word));
+  const written = values ? withNouns(inOrder, values) : inOrder;
   const text = written.replace(/[#@/]?\{(\w+)\}/g, (place, name: string) => {
     const value = values && Object.hasOwn(values, name) ? values[name] : undefined;
     if (value === undefined) return place;
@@ -97,8 +108,17 @@ function textOf(key: string, values: WordValues | undefined): string {
 export const asEnglish = (text: string): string =>
   isFromTheRight && /\W/.test(text) ? `\u2066${text}\u2069` : text;
 
-/** Keeps its own direction and order, whatever stands beside it on pages from right to left. */
-const apart = (text: string): string => (isFromTheRight && text !== '' ? `\u2068${text}\u2069` : text);
+/**
+ * Keeps its own direction and order, whatever stands beside it on pages from right to left. What was put together
+ * here of such parts runs from right to left itself, although it may hold nothing but names and commas.
+ */
+function apart(text: string): string {
+  if (!isFromTheRight || text === '') return text;
+  return `${/\u2069/.test(text) ? '\u2067' : '\u2068'}${text}\u2069`;
+}
+
+/** An English message beside texts of ours: its full stop would stand before it. */
+export const inOwnOrder = (text: string): string => (/[\u0590-\u08ff]/.test(text) ? text : asEnglish(text));
 
 /** Without the marks that keep values in their order: for file names, and for words that leave the page. */
 export const unmarked = (text: string): string => text.replaceAll(/[\u2066-\u2069]/g, '');
@@ -140,12 +160,16 @@ let shown = 0;
 export async function setLanguage(choice: Language | null): Promise<void> {
   const language = choice ?? deviceLanguage();
   const turn = ++asked;
-  const loaded = await WORD_LOADERS[`./${language}.json`]();
+  const [loaded, nouns] = await Promise.all([
+    WORD_LOADERS[`./${language}.json`](),
+    language === 'ar' ? import('./arabic-nouns.ts') : undefined,
+  ]);
   // A language chosen later is already there.
   if (turn < shown) return;
   shown = turn;
   words = loaded;
   sentenceLike = sentencesOf(words);
+  withNouns = nouns?.withCountedNouns ?? ((text) => text);
   isFromTheRight = writingDirection(language) === 'rtl';
   document.documentElement.lang = language;
   document.documentElement.dir = writingDirection(language);

@@ -25,11 +25,12 @@ const pathOf = (id: string) => `/sibbo/meetings/${encodeURIComponent(id)}`;
 const post = <Answer>(path: string, body?: unknown) => askAgain(() => apiRequest<Answer>('POST', path, body));
 
 /** `pressedAt`: by this device's clock. The server is told how long ago that was. */
-const press = (id: string, what: 'pause' | 'resume' | 'end', pressedAt: number) =>
+const press = (id: string, what: 'pause' | 'resume' | 'end', pressedAt: number, byItself?: boolean) =>
   askAgain(() =>
     apiRequest<ChangedMeeting>('POST', `${pathOf(id)}/${what}`, {
       ago: Math.max(0, Date.now() - pressedAt) / 1000,
       device: recordingDevice(),
+      ...(byItself && { byItself }),
     }),
   );
 
@@ -48,8 +49,9 @@ export const meetingsApi = {
   start: (place: SummaryPlace | null, clientKey: string) =>
     post<ChangedMeeting>('/sibbo/meetings', { place, clientKey }),
   announce: (id: string) => post<ChangedMeeting>(`${pathOf(id)}/announcement`),
-  pause: (id: string, pressedAt = Date.now()) => press(id, 'pause', pressedAt),
-  resume: (id: string, pressedAt = Date.now()) => press(id, 'resume', pressedAt),
+  /** `byItself`: the device stopped recording, and nobody had pressed anything. */
+  pause: (id: string, pressedAt: number, byItself?: boolean) => press(id, 'pause', pressedAt, byItself),
+  resume: (id: string, pressedAt: number) => press(id, 'resume', pressedAt),
   end: (id: string, pressedAt = Date.now()) => press(id, 'end', pressedAt),
   pieceProblem: (id: string, report: UploadFailureReport) =>
     apiRequest('POST', `${pathOf(id)}/problem`, report),

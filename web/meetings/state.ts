@@ -2,6 +2,9 @@
 import type { SibboMeeting, SummaryPlace } from '#shared/records/meetings.ts';
 import { createStore, useStore } from '#web/foundation/store.ts';
 
+/** `at`: by this device's clock. `byItself`: the recording stopped here, and nobody had pressed anything. */
+export type Press = { what: 'pause' | 'resume'; at: number; byItself?: boolean };
+
 export type RecorderState = {
   phase: 'closed' | 'setup' | 'announce' | 'recording' | 'ending' | 'done';
   /** The dialog is hidden while the recording goes on. */
@@ -13,6 +16,8 @@ export type RecorderState = {
   /** Here on this device. */
   paused: boolean;
   pausedBy: 'button' | 'voice' | 'device' | 'restart' | null;
+  /** What was pressed here and the server has not heard of, the oldest first. */
+  untold: readonly Press[];
   /** Pieces of sound that the server does not have yet. */
   waiting: number;
   /** Why they wait. */
@@ -34,6 +39,7 @@ export const initialRecorderState: RecorderState = {
   place: null,
   paused: false,
   pausedBy: null,
+  untold: [],
   waiting: 0,
   problem: null,
   error: null,

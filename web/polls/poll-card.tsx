@@ -100,11 +100,7 @@ function Answer({ option, share, hasResult, disabled, onPress }: AnswerProps) {
         <span dir="auto">{text}</span>
         <small>{hasResult ? `${share}% · ${n}` : n}</small>
       </button>
-      {names && (
-        <p className={style.voters} dir="auto">
-          {names}
-        </p>
-      )}
+      {names && <p className={style.voters}>{names}</p>}
     </>
   );
 }

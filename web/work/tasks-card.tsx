@@ -36,7 +36,7 @@ export function TasksCard({ card: { tasks, meetingAt } }: Pick<CardProps<Card>, 
             {translate('Everyone')}
           </button>
           <button type="button" aria-pressed={showsMine} onClick={() => setShowsMine(true)}>
-            {translate('Mine')}
+            {translate('Mine|tasks')}
           </button>
         </div>
       )}

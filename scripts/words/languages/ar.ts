@@ -5,7 +5,7 @@ export const rules: LanguageRules = {
   dictionary: 'ar',
   endings: { '?': '؟' },
   latin:
-    /^(Halvo|Varno|CRM|Account|Support|Qimo|Business|Suite|Sibbo|Lumra|Quillmoor|Fenwa|Google|Gmail|Meet|Microsoft|Entra|Outlook|Apple|AirPlay|Chromecast|Miracast|Mac|iPhone|iPad|iCloud|Android|Windows|Linux|Chrome|Edge|Firefox|Safari|Excel|Word|PowerPoint|OpenDocument|Flash|Zapier|LibreOffice|ffmpeg|Zoho|Proton|Mail|threadId|Enter|Shift|Esc|Tab|Ctrl|Alt|Space|Cc|Bcc|Glock|Webhook|https|pause|x|s|px|v1|720p|[A-Z][A-Z\d/.-]*|p|xx|Time|join|iMessage|deb|Chromecast|USB-C|zip|approval|recess|invite|bold|italic|strike|WebP|Ogg|QuickTime|Matroska|WebM|Media|sales|front|desk|Slack|Make|n8n|Cmd|Siri|Hey|Wi-Fi|Intel|Ubuntu|Debian|AppImage|Workspace|Group|This|resume|[a-z]+:\/?\/?|\S*[@/.]\S*|[\w-]+-[\w-]+)$/,
+    /^(Halvo|Varno|CRM|Account|Support|Qimo|Business|Suite|Sibbo|Lumra|Quillmoor|Fenwa|Evening|Glass|Night|Google|Gmail|Meet|Microsoft|Entra|Outlook|Apple|AirPlay|Chromecast|Miracast|Mac|iPhone|iPad|iCloud|Android|Windows|Linux|Chrome|Edge|Firefox|Safari|Excel|Word|PowerPoint|OpenDocument|Flash|Zapier|LibreOffice|ffmpeg|Zoho|Proton|Mail|threadId|Enter|Shift|Esc|Tab|Ctrl|Alt|Space|Cc|Bcc|Glock|Webhook|https|pause|x|s|px|v1|720p|[A-Z][A-Z\d/.-]*|p|xx|Time|join|iMessage|deb|Chromecast|USB-C|zip|approval|recess|invite|bold|italic|strike|WebP|Ogg|QuickTime|Matroska|WebM|Media|sales|front|desk|Slack|Make|n8n|Cmd|Siri|Hey|Wi-Fi|Intel|Ubuntu|Debian|AppImage|Workspace|Group|This|resume|[a-z]+:\/?\/?|\S*[@/.]\S*|[\w-]+-[\w-]+)$/,
   never: [
     [/[\u06cc\u06a9\u06c1\u06be]/, 'a Persian or Urdu letter: take the Arabic one'],
     [/[\ufb50-\ufdff\ufe70-\ufefe]/, 'a ready-made letter form: take the plain letter'],

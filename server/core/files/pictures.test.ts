@@ -1,28 +1,31 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { type ChildProcess, fork } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { setTimeout } from 'node:timers/promises';
-import sharp, { type OutputInfo, type Sharp } from 'sharp';
-import { afterAll, expect, test, vi } from 'vitest';
-import { shownPicture } from './pictures.ts';
+import sharp from 'sharp';
+import { expect, test, vi } from 'vitest';
+import { asJpeg, shownPicture } from './pictures.ts';
 
-const folder = mkdtempSync(join(tmpdir(), 'varno-pictures-'));
-afterAll(() => rmSync(folder, { recursive: true }));
+vi.mock('node:child_process', async (original) => {
+  const real = await original<typeof import('node:child_process')>();
+  return { ...real, fork: vi.fn(real.fork) };
+});
 
-test('however many pictures come, only two at a time take up memory', async () => {
-  const path = join(folder, 'small.png');
-  await sharp({ create: { width: 9, height: 9, channels: 3, background: 'red' } })
-    .png()
-    .toFile(path);
-  let [now, most] = [0, 0];
-  const drawing = vi.spyOn(sharp.prototype as Sharp, 'toBuffer').mockImplementation(async () => {
-    now += 1;
-    most = Math.max(most, now);
-    await setTimeout(30);
-    now -= 1;
-    return { data: Buffer.alloc(0), info: {} as OutputInfo };
-  });
-  await Promise.all(Array.from({ length: 6 }, () => shownPicture(path, 480)));
-  drawing.mockRestore();
-  expect(most).toBe(2);
+test('what a picture does to the process that draws it is no matter for the server, nor for other pictures', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'varno-pictures-'));
+  const path = join(folder, 'photo.png');
+  await sharp({ create: { width: 900, height: 600, channels: 3, background: 'teal' } }).toFile(path);
+
+  const drawing = [shownPicture(path, 480), asJpeg(path)];
+  const painter = vi.mocked(fork).mock.results[0]?.value as ChildProcess;
+  painter.kill('SIGKILL');
+  await once(painter, 'exit');
+  const [shown, jpeg] = await Promise.all(drawing);
+  expect(shown).toMatchObject({ kind: 'webp' });
+  expect(await sharp(jpeg as Uint8Array).metadata()).toMatchObject({ format: 'jpeg', width: 900 });
+
+  writeFileSync(path, 'no picture');
+  await expect(asJpeg(path)).rejects.toMatchObject({ code: 'not_a_picture' });
+  rmSync(folder, { recursive: true });
 });

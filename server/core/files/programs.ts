@@ -1,8 +1,7 @@
 /** Runs the programs that this server has beside it. They get little of the computer, and no time without end. */
-import { type ChildProcess, fork } from 'node:child_process';
 import { access } from 'node:fs/promises';
 import { delimiter, join } from 'node:path';
-import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
+import { helperProcess } from './helper-process.ts';
 import type { Order, Told } from './program-starter.ts';
 
 const found = new Map<string, boolean>();
@@ -40,41 +39,12 @@ type Running = { hear: (told: Told) => void; fail: (error: Error) => void };
 const running = new Map<number, Running>();
 let lastId = 0;
 
-/** Starts programs for us. It is there while there is something to run, and for a while after that. */
-let starter: ChildProcess | undefined;
-let resting: NodeJS.Timeout | undefined;
-
-function theStarter(): ChildProcess {
-  clearTimeout(resting);
-  if (starter) return starter;
-  const child = fork(new URL('program-starter.ts', import.meta.url), [], {
-    // It finds nothing of ours there, neither settings nor secrets.
-    env: { PATH: process.env.PATH },
-    execArgv: [],
-    serialization: 'advanced',
-    stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
-  });
-  child.on('message', (told: Told) => running.get(told.id)?.hear(told));
-  child.on('error', leave);
-  child.on('exit', leave);
-  function leave() {
-    if (starter !== child) return;
-    starter = undefined;
+const starter = helperProcess<Order, Told>(new URL('program-starter.ts', import.meta.url), {
+  hear: (told) => running.get(told.id)?.hear(told),
+  whenLost: () => {
     for (const { fail } of running.values()) fail(new Error('Whoever starts programs is gone.'));
-  }
-  starter = child;
-  return child;
-}
-
-/** Nobody waits for it: it keeps the server from ending no more. */
-function letRest(): void {
-  starter?.unref();
-  starter?.channel?.unref();
-  resting = setTimeout(() => {
-    starter?.disconnect();
-    starter = undefined;
-  }, MINUTE_MS).unref();
-}
+  },
+});
 
 /** Fails when the program does, when it takes longer than it may, and when `signal` ends it. */
 export function runProgram(
@@ -83,20 +53,16 @@ export function runProgram(
   { most, signal, folder, isAwaited = false, outlives = false, settings, take }: RunOptions,
 ): Promise<void> {
   return new Promise((resolve, reject) => {
-    const child = theStarter();
-    child.ref();
-    child.channel?.ref();
     lastId += 1;
     const id = lastId;
-    const order = (one: Order) => child.connected && child.send(one);
-    const end = () => order({ id, end: true });
+    const end = () => starter.order({ id, end: true });
     const timer = setTimeout(end, most);
     signal.addEventListener('abort', end);
     const finish = (error?: Error) => {
       running.delete(id);
       clearTimeout(timer);
       signal.removeEventListener('abort', end);
-      if (running.size === 0) letRest();
+      if (running.size === 0) starter.rest();
       if (error) reject(error);
       else resolve();
     };
@@ -111,7 +77,11 @@ export function runProgram(
     });
     // It finds nothing of ours there, neither settings nor secrets.
     const env = { PATH: process.env.PATH, HOME: folder, TMPDIR: folder, LANG: 'C.UTF-8', ...settings };
+<<<<<<< HEAD
     order({ id, name, parameters, folder, env, isAwaited, outlives, isTaken: take !== undefined });
+=======
+    starter.order({ id, name, parameters, folder, env, isAwaited, isTaken: take !== undefined });
+>>>>>>> main
     if (signal.aborted) end();
   });
 }

@@ -7,6 +7,9 @@ import { nowInMs } from '#server/core/clock.ts';
 /** Devices tell every half minute. */
 const SILENCE_MS = 100_000;
 
+/** A page that was only loaded anew is back by then. */
+const BACK_WITHIN_MS = 20_000;
+
 let beats = new Map<string, number>();
 let begun = nowInMs();
 
@@ -14,6 +17,11 @@ const keyOf = (callId: string, membershipId: string) => `${callId} ${membershipI
 
 export function noteBeat(callId: string, membershipId: string): void {
   beats.set(keyOf(callId, membershipId), nowInMs());
+}
+
+/** Their page was closed, and tells nothing any more. */
+export function noteClosing(callId: string, membershipId: string): void {
+  beats.set(keyOf(callId, membershipId), nowInMs() + BACK_WITHIN_MS - SILENCE_MS);
 }
 
 export function forgetBeat(callId: string, membershipId: string): void {

@@ -118,6 +118,20 @@ test('a device that is silent for 100 seconds is out, but not one that has the c
   expect(states(await read(ann, call))).toMatchObject({ Ben: 'missed' });
 });
 
+test('whoever closes the page is out soon, unless it was only loaded anew', async () => {
+  const call = await start(ann, talk(ann, ben));
+  const close = (his: Call) => byKey(his, 'POST', '/beat', { isClosing: true });
+  await close(await join(ben, call));
+  const his = await join(ben, call);
+  pass(21_000);
+  expect(states(await read(ann, call))).toEqual({ Ann: 'joined', Ben: 'joined' });
+  await close(his);
+  pass(19_000);
+  expect(states(await read(ann, call))).toMatchObject({ Ben: 'joined' });
+  pass(2000);
+  expect(states(await read(ann, call))).toMatchObject({ Ben: 'missed' });
+});
+
 test('a second device takes the call over, and what the first one says then counts for nothing', async () => {
   const call = await start(ann, talk(ann, ben));
   const first = await join(ben, call);

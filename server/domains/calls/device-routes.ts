@@ -1,13 +1,13 @@
 /** The same for a device in a call, by its key: these go on while the person signs in anew or works elsewhere. */
 import { keyedRoutes } from '#server/core/keyed-routes.ts';
 import type { CallBeat } from '#shared/records/calls.ts';
-import { callHeartbeatRule, holdCallByKeyRule, leaveCallByKeyRule } from '#shared/rules/calls.ts';
+import { callBeatByKeyRule, holdCallByKeyRule, leaveCallByKeyRule } from '#shared/rules/calls.ts';
 import { roomSignalsRule } from '#shared/rules/media-rooms.ts';
-import { noteBeat } from './beats.ts';
+import { noteBeat, noteClosing } from './beats.ts';
 import { type CallRow, callRow } from './calls.ts';
 import { type CallDevice, deviceOfKey, memberOn } from './devices.ts';
 import { holdCall, leaveCall } from './life.ts';
-import { change } from './minding.ts';
+import { change, look } from './minding.ts';
 import { beatFor, callFor } from './record.ts';
 import { openRoomStream, passSignals } from './rooms.ts';
 
@@ -15,11 +15,15 @@ const keyedRoute = keyedRoutes('/api/c', deviceOfKey);
 
 export const deviceRoutes = [
   keyedRoute('GET', '', {}, ({ person }) => callFor(memberOn(person), person.callId)),
-  keyedRoute('POST', '/beat', { body: callHeartbeatRule }, ({ person }): CallBeat => {
+  keyedRoute('POST', '/beat', { body: callBeatByKeyRule }, ({ person, body }): CallBeat => {
     const { callId, membershipId, gone } = person;
     const beat = beatFor(callId, membershipId);
     if (gone && !beat.ended) return { ...beat, ended: true, reason: gone === 'moved' ? 'moved' : 'lost' };
-    if (!beat.ended) noteBeat(callId, membershipId);
+    if (beat.ended) return beat;
+    if (body.isClosing) {
+      noteClosing(callId, membershipId);
+      look();
+    } else noteBeat(callId, membershipId);
     return beat;
   }),
   keyedRoute('POST', '/leave', { body: leaveCallByKeyRule }, ({ person, body }) =>

@@ -4,9 +4,12 @@ import { askEngine } from '#server/domains/qimo/public/engine.ts';
 import { engineTask } from '#server/domains/qimo/public/engine-task.ts';
 import { type HelpAnswer, helpAnswerRule } from '#shared/rules/help.ts';
 import { searchArticles } from './articles.ts';
+import { HELP_LANGUAGES, type HelpLanguage } from './languages.ts';
 
 export type Asked = {
   question: string;
+  /** Of whoever asks. */
+  language: HelpLanguage;
   /** Oldest first. */
   earlier: readonly { role: 'person' | 'assistant'; text: string }[];
   /** The person said that the answer before did not work. */
@@ -20,6 +23,7 @@ export type Found = Pick<HelpAnswer, 'text' | 'cited' | 'shots' | 'route'>;
 
 const record = z.object({
   question: z.string(),
+  language: z.enum(HELP_LANGUAGES),
   earlier: z.array(z.object({ role: z.enum(['person', 'assistant']), text: z.string() })),
   again: z.boolean(),
   articles: z.array(
@@ -54,12 +58,13 @@ const MOST_ARTICLES = 5;
 const NEARLY = 0.75;
 const MOST_EARLIER = 10;
 
-export async function findAnswer({ question, earlier, again, failed }: Asked): Promise<Found> {
-  const fitting = searchArticles(question);
+export async function findAnswer({ question, language, earlier, again, failed }: Asked): Promise<Found> {
+  const fitting = searchArticles(question, language);
   // Who has tried the best one gets another that fits nearly as well, or none.
   const least = again ? (fitting[0]?.fit ?? 0) * NEARLY : 0;
   const given: HelpRecord = {
     question,
+    language,
     earlier: earlier.slice(-MOST_EARLIER).map(({ role, text }) => ({ role, text })),
     again,
     articles: fitting
@@ -84,19 +89,38 @@ export async function findAnswer({ question, earlier, again, failed }: Asked): P
 /** Below it, what was found is about something else. */
 const LEAST_FIT = 0.34;
 
+/** What Fenwa says without an engine. */
+const SAYINGS: Record<HelpLanguage, Record<'otherWay' | 'noOtherWay' | 'nothing', string>> = {
+  en: {
+    otherWay: 'Let us try it another way.',
+    noOtherWay: 'I have no other way to offer. A person can look at it with you.',
+    nothing: 'I found nothing about that in our help. Try other words, or let a person look at it with you.',
+  },
+  de: {
+    otherWay: 'Versuchen wir es anders.',
+    noOtherWay: 'Einen anderen Weg kenne ich nicht. Ein Mensch kann es sich mit Ihnen ansehen.',
+    nothing:
+      'Dazu habe ich in unserer Hilfe nichts gefunden. Versuchen Sie es mit anderen Worten, oder lassen Sie es sich von einem Menschen zeigen.',
+  },
+  ar: {
+    otherWay: 'لنجرّب طريقة أخرى.',
+    noOtherWay: 'ليس لديّ طريقة أخرى أقترحها. يمكن لشخص أن ينظر في الأمر معكم.',
+    nothing: 'لم أجد شيئًا عن ذلك في مساعدتنا. جرّبوا كلمات أخرى، أو دعوا شخصًا ينظر في الأمر معكم.',
+  },
+};
+
 /** Without an engine: the beginning of the article whose words fit best. */
-function byWords({ again, articles }: HelpRecord): Found & { helped: HelpAnswer['helped'] } {
+function byWords({ again, articles, language }: HelpRecord): Found & { helped: HelpAnswer['helped'] } {
   const [best] = articles;
+  const sayings = SAYINGS[language];
   if (!best || best.fit < LEAST_FIT) {
-    const text = again
-      ? 'I have no other way to offer. A person can look at it with you.'
-      : 'I found nothing about that in our help. Try other words, or let a person look at it with you.';
+    const text = again ? sayings.noOtherWay : sayings.nothing;
     return { text, cited: [], shots: [], route: 'team', helped: 'none' };
   }
   const cited = articles.filter(({ fit }) => fit >= best.fit * NEARLY).map(({ slug }) => slug);
   const shots = best.shots.slice(0, 1);
   return {
-    text: [again ? 'Let us try it another way.' : '', opening(best.text)].filter(Boolean).join('\n\n'),
+    text: [again ? sayings.otherWay : '', opening(best.text)].filter(Boolean).join('\n\n'),
     cited: cited.slice(0, 3),
     shots,
     // Who has tried already may want somebody to look.
@@ -106,4 +130,5 @@ function byWords({ again, articles }: HelpRecord): Found & { helped: HelpAnswer[
 }
 
 /** Up to the first heading, without the places of pictures: those go with the answer themselves. */
-const opening = (text: string): string => (text.split(/^##/m)[0] ?? '').replaceAll(/^shot: .*$/gm, '').trim();
+const opening = (text: string): string =>
+  (text.split(/^##/m)[0] ?? '').replaceAll(/^shot: .*\n+/gm, '').trim();

@@ -1,30 +1,37 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { articleOf, articles, searchArticles } from './articles.ts';
-import { shotsOf, tutorials, videosOf } from './material.ts';
+import { articleOf, articlesIn, searchArticles } from './articles.ts';
+import { HELP_LANGUAGES, type HelpLanguage } from './languages.ts';
+import { shotsOf, tutorialsIn, videosOf } from './material.ts';
 
-const catalogue = join(import.meta.dirname, '../../../web/words/en.json');
-/** What pages show, with "…" for what they fill in. */
-const words = new Set(
-  Object.keys(JSON.parse(readFileSync(catalogue, 'utf8')) as object).map((key) =>
-    key.replaceAll(/\{\w+\}/g, '…'),
-  ),
-);
+/** What pages show in a language, with "…" for what they fill in. */
+function wordsOf(language: HelpLanguage): ReadonlySet<string> {
+  const catalogue = join(import.meta.dirname, `../../../web/words/${language}.json`);
+  const texts = Object.values(JSON.parse(readFileSync(catalogue, 'utf8')) as Record<string, string>);
+  return new Set(texts.map((text) => text.replaceAll(/\{\w+\}/g, '…')));
+}
 
-test.each(articles)('$slug names only buttons, pictures, films and articles that are there', (article) => {
-  const { title, summary, asks, body, videoIds, shotIds } = article;
-  expect([title, summary, asks].every(Boolean)).toBe(true);
-  const named = [...body.matchAll(/\*\*([^*]+)\*\*/g)].map(([, name = '']) => name);
-  expect(named.filter((name) => !words.has(name))).toEqual([]);
-  const links = [...body.matchAll(/\]\(\/help\/a\/([^)]+)\)/g)].map(([, slug = '']) => slug);
-  expect(links.filter((slug) => !articleOf(slug))).toEqual([]);
-  expect(shotsOf(shotIds)).toHaveLength(shotIds.length);
-  expect(videosOf(videoIds)).toHaveLength(videoIds.length);
+const boldIn = (body: string) => [...body.matchAll(/\*\*([^*]+)\*\*/g)].map(([, name = '']) => name);
+
+test.each(HELP_LANGUAGES)('articles in %s name only what is there, in its own words', (language) => {
+  const words = wordsOf(language);
+  for (const { slug, title, summary, asks, body, videoIds, shotIds } of articlesIn(language)) {
+    expect([slug, title, summary, asks].every(Boolean)).toBe(true);
+    expect({ slug, unknown: boldIn(body).filter((name) => !words.has(name)) }).toEqual({ slug, unknown: [] });
+    const links = [...body.matchAll(/\]\(\/help\/a\/([^)]+)\)/g)].map(([, other = '']) => other);
+    expect(links.filter((other) => !articleOf(other))).toEqual([]);
+    expect(shotsOf(shotIds, language)).toHaveLength(shotIds.length);
+    expect(videosOf(videoIds, language)).toHaveLength(videoIds.length);
+    // As many buttons, pictures and parts as in English, so nothing was left out when that changed.
+    const english = articleOf(slug)?.body ?? '';
+    const parts = (text: string) => [boldIn(text).length, text.match(/^(shot: .*|##|>|\d+\.|-)/gm)];
+    expect([slug, parts(body)]).toEqual([slug, parts(english)]);
+  }
 });
 
 test('there is a film for each card of the tour', () => {
-  const ids = tutorials.series.flatMap(({ videos }) => videos.map(({ id }) => id));
+  const ids = tutorialsIn('en').series.flatMap(({ videos }) => videos.map(({ id }) => id));
   expect(ids.toSorted()).toEqual(['t01', 't07', 't18', 't32', 't33', 't49']);
 });
 
@@ -49,7 +56,23 @@ test.each([
   ['opening hours', 'working-hours'],
   ['How do I bake bread?', null],
   ['What is the capital of France?', null],
-])('%s', (question, slug) => {
-  const [best] = searchArticles(question);
+  ['Wie erstelle ich einen Kanal?', 'make-a-channel', 'de'],
+  ['Wie antworte ich einem Kunden?', 'answer-a-customer', 'de'],
+  ['Wie verbinde ich unser Postfach?', 'connect-gmail', 'de'],
+  ['Wie kommt ein Chat auf unsere Website?', 'live-chat-on-your-website', 'de'],
+  ['Ich habe aus Versehen ein Ticket gelöscht', 'delete-a-ticket', 'de'],
+  ['Wo ändere ich meine Signatur?', 'email-signature', 'de'],
+  ['zu viele Benachrichtigungen!!', 'notifications', 'de'],
+  ['how do I make a channel', 'make-a-channel', 'de'],
+  ['Wie backe ich Brot?', null, 'de'],
+  ['كيف أنشئ قناة؟', 'make-a-channel', 'ar'],
+  ['كيف أرد على عميل؟', 'answer-a-customer', 'ar'],
+  ['كيف أوصّل صندوق بريدنا؟', 'connect-gmail', 'ar'],
+  ['كيف أضع دردشة على موقعنا؟', 'live-chat-on-your-website', 'ar'],
+  ['حذفتُ تذكرة بالخطأ', 'delete-a-ticket', 'ar'],
+  ['أين أغيّر التوقيع؟', 'email-signature', 'ar'],
+  ['كيف أخبز الخبز؟', null, 'ar'],
+] as const)('%s', (question, slug, language: HelpLanguage = 'en') => {
+  const [best] = searchArticles(question, language);
   expect(best && best.fit >= 0.34 ? best.entry.slug : null).toBe(slug);
 });

@@ -10,6 +10,7 @@ import { settings } from '#server/core/settings.ts';
 import { liveChatOf, openVisitorChat } from '#server/domains/live-chat/public/chats.ts';
 import { addEarlierWords } from '#server/domains/tickets/public/live-chats.ts';
 import type { HelpHandedOver } from '#shared/records/help.ts';
+import { VISITOR_FACTS } from '#shared/vocabulary/live-chat.ts';
 import { inEnglish } from '#shared/words.ts';
 import { ASSISTANT, type SessionRow, type TurnRow } from './tables.ts';
 
@@ -47,9 +48,9 @@ export function askPerson(
       page,
       text: note || question || inEnglish('I would like to ask a person.'),
       answers: [
-        { label: 'Organization', value: organizationOf(session) },
-        { label: 'App', value: app ?? '' },
-      ].flatMap(({ label, value }) => (value ? { id: label, label, value } : [])),
+        { id: 'organization' as const, value: organizationOf(session) },
+        { id: 'app' as const, value: app ?? '' },
+      ].flatMap(({ id, value }) => (value ? { id, label: VISITOR_FACTS[id], value } : [])),
     });
     addEarlierWords(
       chat.ticketId,

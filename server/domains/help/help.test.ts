@@ -122,10 +122,25 @@ test('a visitor’s key opens their own chat, also with Halvo Support', async ()
   expect((await ann.ask('POST', '/help/sessions', { consent: true })).status).toBe(200);
 });
 
+test('Fenwa finds and answers in the language of whoever asks', async () => {
+  const layla = server.join(server.organization(), 'Layla');
+  await layla.ask('PUT', '/me/language', { language: 'ar' });
+  await layla.ask('POST', '/help/sessions', { consent: true });
+  const ask = async (text: string) =>
+    (await layla.ask<HelpAnswered>('POST', '/help/turns', { text, clientKey: randomUUID() })).body.answer;
+  const found = await ask('كيف أنشئ قناة؟');
+  expect(found).toMatchObject({ articles: [{ title: 'إنشاء قناة' }], shots: [{ title: 'إنشاء قناة' }] });
+  expect(found.text).toContain('**قناة جديدة**');
+  expect((await ask('كيف أخبز الخبز؟')).text).toMatch(/^لم أجد شيئًا/);
+});
+
 test('articles are for everybody, and the tour is seen once', async () => {
   const article = await publicly('GET', '/api/help/v1/articles/make-a-channel');
   expect(article.body).toMatchObject({ title: 'Make a channel', shots: [{ id: 'create-channel' }] });
   expect((await publicly('GET', '/api/help/v1/articles/..%2Findex')).status).toBe(404);
+  const headers = { 'x-ketto-request': '1', 'accept-language': 'xx, de-DE;q=0.9, en;q=0.8' };
+  const german = await server.fetch('/api/help/v1/articles/make-a-channel', { headers });
+  expect(await german.json()).toMatchObject({ title: 'Einen Kanal erstellen', videos: [{ id: 't07' }] });
   const ann = server.join(server.organization(), 'Ann');
   // Whom tests make has seen it already.
   const { seenAt } = (await ann.ask<IntroSeen>('GET', '/me/intro')).body;

@@ -11,9 +11,8 @@ import { timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
 import type { LiveChatSettings } from '#shared/records/live-chat.ts';
 import type { LiveChatAssistant } from '#shared/records/live-chat-assistant.ts';
 import type { LiveChatUpdate } from '#shared/rules/live-chat.ts';
-import { LIVE_CHAT_LIMITS, STANDARD_BUBBLE } from '#shared/vocabulary/live-chat.ts';
+import { LIVE_CHAT_LIMITS, STANDARD_BUBBLE, STANDARD_WORDS } from '#shared/vocabulary/live-chat.ts';
 import { countryOfZone } from '#shared/vocabulary/zone-countries.ts';
-import { inEnglish } from '#shared/words.ts';
 import { countryCheck } from './countries.ts';
 import { websiteOrigins } from './websites.ts';
 
@@ -36,10 +35,7 @@ export type Widget = Chosen & Pick<Row, 'organizationId' | 'widgetId' | 'logoId'
 
 const BY_DEFAULT: Omit<Chosen, 'name'> = {
   enabled: false,
-  greeting: inEnglish('Hello! How can we help?'),
-  awayText: inEnglish(
-    'We are away right now. Leave a message, and we will answer here as soon as we are back.',
-  ),
+  ...STANDARD_WORDS,
   origins: [],
   allowedCountries: null,
   askName: 'optional',

@@ -126,11 +126,8 @@ export const domain: Domain = {
     accountRoute('POST', '/sibbo/meetings/:meeting/pause', onPress, ({ meeting, body }) =>
       pauseMeeting(meeting, body),
     ),
-    route(
-      'POST',
-      '/sibbo/meetings/:meeting/resume',
-      { ...onMeeting, body: pressedRule },
-      ({ meeting, body }) => resumeMeeting(meeting, body),
+    accountRoute('POST', '/sibbo/meetings/:meeting/resume', onPress, ({ meeting, body }) =>
+      resumeMeeting(meeting, body),
     ),
     accountRoute('POST', '/sibbo/meetings/:meeting/end', onPress, ({ meeting, body }) =>
       endMeeting(meeting, body),

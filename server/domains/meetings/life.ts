@@ -16,7 +16,7 @@ import { comingEnd, LONGEST_MS, lastSoundAt, SILENCE_MS } from './coming-end.ts'
 import { countedSeconds, type MeetingRow, meetingFor, rowOf, tellOfMeeting } from './meetings.ts';
 import { countMinutes, needMinutes, startCheckFor } from './minutes.ts';
 import { tellOfMinutes } from './news.ts';
-import { LATE_MS, momentAgo, type Pause } from './recorded-time.ts';
+import { LATE_MS, momentAgo, type Pause, type Span } from './recorded-time.ts';
 import { writeDownSoon } from './waking.ts';
 
 const hasEnded = () => new Refusal(409, 'conflict', 'This meeting has ended.');
@@ -97,14 +97,14 @@ const changed = (meeting: MeetingRow): ChangedMeeting => {
   return { meeting: meetingFor(meeting.id) };
 };
 
-/** `on`: the device on which it was pressed, where that records the meeting. */
-type Who = { by: string; via: MeetingVia; on?: string | undefined };
+/** `on`: the device on which it was pressed, where that records the meeting. `byItself`: that device stopped, and nobody pressed anything. */
+type Who = { by: string; via: MeetingVia; on?: string | undefined; byItself?: boolean | undefined };
 
 /**
  * Part of a write. Of two pauses at once the one that began earlier counts, and what began before somebody went on is over: it was told
  * late, or twice. Pauses after that stay as they are.
  */
-export function pauseAt(meeting: MeetingRow, moment: number, { by, via, on }: Who): void {
+export function pauseAt(meeting: MeetingRow, moment: number, { by, via, on, byItself = false }: Who): void {
   const { id, announcedAt, endedAt } = meeting;
   if (!announcedAt || endedAt) return;
   const from = new Date(Math.max(moment, Date.parse(announcedAt))).toISOString();
@@ -112,24 +112,57 @@ export function pauseAt(meeting: MeetingRow, moment: number, { by, via, on }: Wh
     sql`select rowKey, fromAt from meetingPauses
         where meetingId = ${id} and (toAt is null or toAt >= ${from}) order by toAt is null, toAt`,
   );
-  const pause = { fromAt: from, pausedVia: via, pausedOn: on };
+  const pause = { fromAt: from, pausedVia: via, pausedOn: on ?? null, byItself };
   if (!same) insert('meetingPauses', { meetingId: id, pausedById: by, ...pause });
   else if (from < same.fromAt) update('meetingPauses', pause, sql`rowKey = ${same.rowKey}`);
   tellOfMeeting(meeting);
 }
 
-export const pauseMeeting = ({ id, hostId }: MeetingRow, { ago, device }: Pressed): ChangedMeeting =>
+export const pauseMeeting = (
+  { id, hostId }: MeetingRow,
+  { ago, device, byItself }: Pressed,
+): ChangedMeeting =>
   write(() => {
     const meeting = rowOf(id);
-    pauseAt(meeting, momentAgo(nowInMs(), ago), { by: hostId, via: 'button', on: device });
+    const moment = momentAgo(nowInMs(), ago);
+    if (!byItself || !goesOnElsewhere(id, moment, device))
+      pauseAt(meeting, moment, { by: hostId, via: 'button', on: device, byItself });
     return changed(meeting);
   });
+
+/** A piece takes ten seconds, and then a moment to get here. */
+const LATEST_PIECE_MS = 15_000;
+
+/** Where two devices record a meeting, one of them may leave. */
+const goesOnElsewhere = (meetingId: string, moment: number, device: string | undefined): boolean =>
+  get(
+    sql`select 1 from meetingPieces where meetingId = ${meetingId} and device is not ${device ?? null}
+        and toAt > ${new Date(moment - LATEST_PIECE_MS).toISOString()}`,
+  ) !== undefined;
+
+/** Part of a write: this device has recorded something, so a pause that nobody pressed begins after that. */
+export function goOnInPauses(
+  meetingId: string,
+  span: Span,
+  { device, isGoingOn }: { device: string | null; isGoingOn: boolean },
+): void {
+  const [from, to] = [new Date(span.from).toISOString(), new Date(span.to).toISOString()];
+  const inMeeting = sql`meetingId = ${meetingId} and byItself and pausedOn is not ${device}`;
+  run(
+    sql`update meetingPauses set fromAt = min(${to}, coalesce(toAt, ${to}))
+        where ${inMeeting} and fromAt < ${to} and coalesce(toAt, ${to}) > ${from}`,
+  );
+  run(
+    sql`delete from meetingPauses where ${inMeeting} and (toAt <= fromAt or (toAt is null and ${isGoingOn}))`,
+  );
+}
 
 export const resumeMeeting = ({ id, hostId }: MeetingRow, { ago }: Pressed): ChangedMeeting =>
   write(() => {
     const meeting = rowOf(id);
-    if (meeting.endedAt) throw hasEnded();
     const to = new Date(momentAgo(nowInMs(), ago)).toISOString();
+    // Without a line it may have been pressed long before the end, and what was recorded since then counts.
+    if (meeting.endedAt && to >= meeting.endedAt) throw hasEnded();
     run(
       sql`update meetingPauses set toAt = max(fromAt, ${to}), resumedById = ${hostId}, resumedVia = 'button'
           where meetingId = ${id} and toAt is null`,

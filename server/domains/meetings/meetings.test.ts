@@ -77,6 +77,30 @@ test('what was recorded before a pause or the end counts, however late it comes'
   expect(all(sql`select 1 from files`)).toHaveLength(3);
 });
 
+test('where two devices record, one that stops by itself pauses nothing, and a pressed pause counts for both', async () => {
+  const { path, press, send, live } = await begin();
+  const [laptop, phone] = ['the laptop', 'the phone'];
+  const stops = async (device: string, ago: number) =>
+    (await ann.ask<ChangedMeeting>('POST', `${path}/pause`, { ago, device, byItself: true })).body.meeting;
+  const from = (device: string) => ({ 'x-audio-device': device, 'x-audio-going-on': '1' });
+  await press('announcement');
+  passTime(MINUTE_MS);
+  await send(50, 0, from(laptop));
+  await send(50, 4, from(phone));
+  expect((await stops(laptop, 2)).state).toBe('live');
+  // The phone has no line, so nobody seems to record any more, until it has one again.
+  passTime(MINUTE_MS);
+  expect((await stops(laptop, 20)).state).toBe('paused');
+  expect(await send(110, 5, from(phone))).toMatchObject({
+    code: 'stored',
+    meeting: { state: 'live', pauses: [] },
+  });
+  passTime(MINUTE_MS);
+  expect((await press('pause', 30)).state).toBe('paused');
+  expect((await send(170, 5, from(phone))).code).toBe('dropped_paused');
+  expect((await live()).meeting.pauses).toMatchObject([{ to: null, byItself: false }]);
+});
+
 test('fifteen quiet minutes end a meeting, and so do four hours', async () => {
   const stop = jobs.start?.();
   const settled = () => new Promise((resolve) => setTimeout(resolve, 50));

@@ -96,7 +96,7 @@ const ofThis = sql`meetingId = meetings.id`;
 const wholeMeetings = (which: Sql): Sql => sql`
   select meetings.*,
     (select json_group_array(json_object('from', fromAt, 'to', toAt, 'pausedBy', pausedById, 'pausedVia', pausedVia,
-        'resumedBy', resumedById, 'resumedVia', resumedVia) order by fromAt)
+        'resumedBy', resumedById, 'resumedVia', resumedVia, 'byItself', json(iif(byItself, 'true', 'false'))) order by fromAt)
       from meetingPauses where ${ofThis}) as pauses,
     (select ${countedSeconds} from meetingPieces where ${ofThis} and state <> 'dropped') as seconds,
     (select max(toAt) from meetingPieces where ${ofThis} and state = 'waiting') as waitingTo,

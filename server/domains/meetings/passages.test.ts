@@ -154,6 +154,21 @@ test('where one of two devices leaves in mid-word, the transcript goes on with t
   expect(heardIn(id)).toBe(tones(49));
 });
 
+test('what two devices have heard is there once, and so is what only one of them has', async () => {
+  const id = makeMeeting(ann);
+  passTime(SECONDS * 1000);
+  const over = nowInMs();
+  await send(id, { place: 0, from: 0, to: 8.1 }, over);
+  await allWrittenDown();
+  // Its times are never quite the same.
+  await send(id, { place: 0, from: 4, to: SECONDS, device: 'his phone' }, over - 150);
+  await allWrittenDown();
+  passTime(20_000);
+  writeDownSoon(id);
+  await allWrittenDown();
+  expect(heardIn(id)).toBe(tones(SECONDS));
+});
+
 test.each([
   ['the same sentences', 1, 1],
   ['others', 3, 4],

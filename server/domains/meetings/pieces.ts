@@ -7,7 +7,7 @@ import { uploadOf } from '#server/core/requests/bodies.ts';
 import type { SentPiece } from '#shared/records/meetings.ts';
 import type { AudioPieceHeaders } from '#shared/rules/meetings.ts';
 import { LONGEST_MS } from './coming-end.ts';
-import { countSound, goOnAfterSilence, latenessOf, pausesOf } from './life.ts';
+import { countSound, goOnAfterSilence, goOnInPauses, latenessOf, pausesOf } from './life.ts';
 import { type MeetingRow, meetingFor, rowOf, tellOfMeeting } from './meetings.ts';
 import { coveredMs, isAfterEnd, isWhollyPaused, recordedSpan, type Span } from './recorded-time.ts';
 import { writeDownSoon } from './waking.ts';
@@ -86,7 +86,6 @@ export async function keepPiece(
       removeFile(file.id);
       return answer('duplicate');
     }
-    const pauses = pausesOf(id, device);
     const span = speaker
       ? // Between what somebody says nothing is recorded, so no piece follows another at once.
         { from: speaker.from, to: speaker.from + seconds * 1000 }
@@ -95,10 +94,11 @@ export async function keepPiece(
           createdAt: Date.parse(meeting.createdAt),
           before: spanOf(id, device, sentSeq - 1),
           after: spanOf(id, device, sentSeq + 1),
-          pauses,
+          pauses: pausesOf(id, device),
         });
     needCounting(meeting, span, device);
-    const isDropped = isWhollyPaused(span, pauses);
+    goOnInPauses(id, span, { device, isGoingOn });
+    const isDropped = isWhollyPaused(span, pausesOf(id, device));
     if (isDropped) removeFile(file.id);
     insert('meetingPieces', {
       meetingId: id,

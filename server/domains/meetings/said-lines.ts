@@ -1,6 +1,7 @@
 /** What was heard becomes lines of the transcript, and what people said to Sibbo itself is done. */
 import { all, anyOf, get, insert, run, sql, update } from '#server/core/database.ts';
 import { type HeardPart, SAMPLE_RATE } from '#server/domains/voice/public/sound.ts';
+import { sameWord } from '#shared/texts/whole-words.ts';
 import { MEETING_LIMITS as limits } from '#shared/vocabulary/meetings.ts';
 import { inMs, type JoinedSound } from './joined-sound.ts';
 import { hearLate, latenessOf, pauseAt, pausesOf } from './life.ts';
@@ -35,9 +36,10 @@ export function keepLines(
   const late = latenessOf(meeting.endedOn, device);
   const counting = said.filter(({ at }) => !isPausedAt(at, pauses) && !isAfterEnd({ from: at }, end, late));
   const passage = keepPassage(meetingId, stretches, writtenOf(sound));
-  const added = changeLines(meetingId, withoutDoubles(meeting, counting), {
+  const before = linesBefore(meetingId, stretches);
+  const added = changeLines(meetingId, withoutDoubles(meeting, counting, before), {
     passage,
-    before: linesBefore(meetingId, stretches),
+    before,
     until: sound.cut < sound.samples.length ? momentIn(sound, sound.cut) : Infinity,
     isSample,
   });
@@ -96,27 +98,49 @@ function writtenOf({ parts, cut, samples }: Passage) {
 /** Clocks, and engines, are no more exact than that. */
 const ABOUT_MS = 750;
 const IS_DOUBLE = 0.8;
+const SHORT_WORD_MS = 250;
 
 /** Where two devices recorded the same room, both have heard the same words: those that stand there already count. */
-function withoutDoubles({ id, source }: MeetingRow, said: readonly Said[]): readonly Said[] {
+function withoutDoubles(
+  { id, source }: MeetingRow,
+  said: readonly Said[],
+  before: readonly OldLine[],
+): readonly Said[] {
   const [first] = said;
   if (!first || source !== 'in_person') return said;
-  const { device } = first.piece;
-  const isOthers = sql`meetingPieces.meetingId = ${id} and device is not ${device}`;
-  if (!get(sql`select 1 from meetingPieces where ${isOthers}`)) return said;
   const time = (ms: number) => new Date(ms).toISOString();
-  const [from, to] = [
-    Math.min(...said.map(({ at }) => at)) - ABOUT_MS,
-    Math.max(...said.map((one) => one.to)) + ABOUT_MS,
-  ];
-  const theirs = all<{ at: string; toAt: string }>(
-    sql`select at, meetingLines.toAt from meetingLines join meetingPieces on ${isOthers} and meetingPieces.seq = pieceSeq
-        where meetingLines.meetingId = ${id} and at < ${time(to)} and meetingLines.toAt > ${time(from)}`,
-  ).map((line): Span => ({ from: Date.parse(line.at) - ABOUT_MS, to: Date.parse(line.toAt) + ABOUT_MS }));
-  return said.filter((one) => {
-    const span = { from: one.at, to: Math.max(one.to, one.at + 1) };
-    return coveredMs(span, theirs) < (span.to - span.from) * IS_DOUBLE;
-  });
+  const from = time(Math.min(...said.map(({ at }) => at)) - ABOUT_MS);
+  const to = time(Math.max(...said.map((one) => one.to)) + ABOUT_MS);
+  const isOthers = sql`meetingPieces.meetingId = ${id} and device is not ${first.piece.device}`;
+  const recorded = all<{ fromAt: string; toAt: string }>(
+    sql`select fromAt, toAt from meetingPieces where ${isOthers} and fromAt < ${to} and toAt > ${from}`,
+  ).map((piece): Span => ({ from: Date.parse(piece.fromAt), to: Date.parse(piece.toAt) }));
+  if (recorded.length === 0) return said;
+  const lines = all<{ at: string; toAt: string; text: string }>(
+    sql`select at, meetingLines.toAt, text from meetingLines
+          join meetingPieces on ${isOthers} and meetingPieces.seq = pieceSeq
+        where meetingLines.meetingId = ${id} and at < ${to} and meetingLines.toAt > ${from}`,
+  ).map((line) => ({ from: Date.parse(line.at), to: Date.parse(line.toAt), text: line.text }));
+  return said.filter((one) => !isDouble(one, { lines, recorded, before }));
+}
+
+type Theirs = { lines: readonly (Span & { text: string })[]; recorded: readonly Span[] };
+
+/**
+ * Rather twice than never: a short word between two lines of theirs, or after their device has left, is one that they did not hear. And of
+ * what stood there before, some may stand nowhere else, as theirs were left out because of it.
+ */
+function isDouble(
+  { text, at, to }: Said,
+  { lines, recorded, before }: Theirs & { before: readonly Span[] },
+): boolean {
+  if (lines.some((line) => Math.abs(line.from - at) < ABOUT_MS && sameWord(line.text, text))) return true;
+  const span = { from: at, to: Math.max(to, at + 1) };
+  const length = span.to - span.from;
+  if (coveredMs(span, before) > length * (1 - IS_DOUBLE)) return false;
+  const about = Math.min(ABOUT_MS, length / 4);
+  const near = lines.map((line) => ({ from: line.from - about, to: line.to + about }));
+  return coveredMs(span, near) >= length * IS_DOUBLE && coveredMs(span, recorded) > length - SHORT_WORD_MS;
 }
 
 type OldLine = Span & { seq: number; label: string; personId: string | null };

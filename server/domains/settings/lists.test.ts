@@ -104,6 +104,17 @@ test('a rule says everything about itself, also what nobody chose', async () => 
   ]);
 });
 
+test('a saved reply whose answer was lost is there once', async () => {
+  const { owner, staff } = newTeam();
+  for (const list of ['/saved-replies', '/my-replies']) {
+    const { id } = await add<SavedReply>(owner, list, reply);
+    expect((await add<SavedReply>(owner, list, reply)).id).toBe(id);
+    await add(staff, list, { ...reply, text: 'Thanks!' });
+  }
+  expect(await namesAt(owner, '/saved-replies')).toEqual(['Thanks', 'Thanks']);
+  expect(await namesAt(owner, '/my-replies')).toEqual(['Thanks']);
+});
+
 test('a rule files nothing under another organization’s people and categories', async () => {
   const [{ owner }, other] = [newTeam(), newTeam()];
   const theirs = await add<Category>(other.owner, '/categories', { name: 'Payroll' });

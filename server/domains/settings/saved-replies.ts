@@ -1,7 +1,7 @@
 /** Answers that are given often: the team's, and each person's own. */
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
-import { all, insert, run, sql, update, write } from '#server/core/database.ts';
+import { all, get, insert, run, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { recordOf } from '#server/core/records.ts';
 import { type Route, route } from '#server/core/routes.ts';
@@ -41,6 +41,11 @@ function repliesAt(
     })),
     route('POST', list, { can, body: savedReplyRule }, ({ member, body }) =>
       write((): SavedReply => {
+        // It comes again when its answer was lost; a second one of its kind would only be in the way.
+        const same = get<{ id: string }>(
+          sql`select id from savedReplies where ${theirs(member)} and name = ${body.name} and text = ${body.text}`,
+        );
+        if (same) return { ...same, ...body };
         const id = randomUUID();
         const { organizationId } = member;
         insert('savedReplies', { id, organizationId, membershipId: ownerOf(member), ...body });

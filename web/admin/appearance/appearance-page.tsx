@@ -25,7 +25,7 @@ import controls from '#web/foundation/look/controls.module.css';
 import panel from '#web/foundation/look/panel.module.css';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { asEnglish, translate } from '#web/foundation/words.ts';
 import { setEmailTextSize, useEmailTextSize } from '#web/tickets/public/text-size/queries.ts';
 import style from './appearance.module.css';
 import { ContactButtonsSettings } from './contact-buttons-settings.tsx';
@@ -199,7 +199,7 @@ const themeOf = (id: ThemeId) => THEMES.find((theme) => theme.id === id);
 
 /** The table marks the theme that once was the default. New devices begin with Glass. */
 export function themeDescription(id: ThemeId): string {
-  const description = themeOf(id)?.description.replace(/ The default\.$/, '') ?? '';
+  const description = asEnglish(themeOf(id)?.description.replace(/ The default\.$/, '') ?? '');
   return id === 'glass' ? `${description} ${translate('The default.')}` : description;
 }
 

@@ -8,6 +8,7 @@ import type { LiveChatDesign, LiveChatUpdate } from '#shared/rules/live-chat.ts'
 import { type AskMode, LIVE_CHAT_LIMITS } from '#shared/vocabulary/live-chat.ts';
 import { linesOf } from '#web/foundation/lines-of.ts';
 import { translate } from '#web/foundation/words.ts';
+import { firstWordsOf } from '#web/visitors/public/standard-words.ts';
 import { type PreChatQuestionForm, preChatQuestionFromForm, preChatQuestionToForm } from './questions.ts';
 
 type Fields = {
@@ -41,8 +42,7 @@ export function formOf(record: LiveChatSettings, edits: Edits): LiveChatForm {
   return {
     enabled: record.enabled,
     name: record.name,
-    greeting: record.greeting,
-    awayText: record.awayText,
+    ...firstWordsOf(record),
     originsText: record.origins.join('\n'),
     askName: record.askName,
     askEmail: record.askEmail,

@@ -3,7 +3,7 @@ import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { ActionCard } from './action-card.tsx';
 import style from './actions.module.css';
 import { BulkTicketPlan } from './bulk-ticket-plan.tsx';
-import type { OnChanged } from './use-actions.tsx';
+import { type OnChanged, useOtherWindows } from './use-actions.tsx';
 import { actionCardGroup } from './words.ts';
 
 type ActionListProps = {
@@ -20,6 +20,7 @@ type ActionListProps = {
 /** The cards of one answer. Changes of tickets that belong together stand first, as one plan. */
 export function ActionList({ actions, onChanged, onLeave, busy = false, onRewrite }: ActionListProps) {
   const list = useFocusAround();
+  useOtherWindows(actions, onChanged);
   const { plans, others } = plansIn(actions);
   const groups = new Set<string>();
   /** Who sees what a card does is said once for all of its kind. */

@@ -1,5 +1,5 @@
-import { useMutation } from '@tanstack/react-query';
-import { useState } from 'react';
+import { useMutation, useQuery } from '@tanstack/react-query';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { SibboAction } from '#shared/records/sibbo.ts';
 import { ApiError } from '#web/foundation/api.ts';
 import { secondsUntil, useSecondsUntil } from '#web/foundation/countdown.tsx';
@@ -11,7 +11,7 @@ import { useFailureToast } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
 import { writeReplyOn } from '#web/tickets/public/write-reply-on.ts';
 import { cheerMascot } from '../public/cheer.ts';
-import { readAction, undoAction } from '../queries.ts';
+import { readAction, undoAction, waitingActionsQuery } from '../queries.ts';
 import { actionDoneWords, cardToName } from './words.ts';
 
 export type OnChanged = (action: SibboAction) => void;
@@ -23,14 +23,30 @@ export function useCardRequest<Input = void, Answer = SibboAction>(
   send: (input: Input) => Promise<Answer>,
   then: (answer: Answer) => void,
 ) {
-  return useMutation({
-    mutationFn: send,
+  const isUnderway = useRef(false);
+  const request = useMutation({
+    mutationFn: async (input: Input) => {
+      try {
+        return await send(input);
+      } finally {
+        isUnderway.current = false;
+      }
+    },
     onSuccess: then,
     onError: (error) => {
       // It may have been pressed in another window, or be done although another server gave no answer.
       if (error instanceof ApiError) for (const { id } of actions) void showAsItStands(id, onChanged);
     },
   });
+  return {
+    ...request,
+    /** The second press of a double one comes before its button rests. */
+    mutate: (input: Input) => {
+      if (isUnderway.current) return;
+      isUnderway.current = true;
+      request.mutate(input);
+    },
+  };
 }
 
 async function showAsItStands(id: string, onChanged: OnChanged): Promise<void> {
@@ -39,6 +55,25 @@ async function showAsItStands(id: string, onChanged: OnChanged): Promise<void> {
   } catch {
     // The card stays as it is.
   }
+}
+
+/** A card that was pressed in another window, or got other words there, says so here: nobody sends what they do not see. */
+export function useOtherWindows(actions: readonly SibboAction[], onChanged: OnChanged): void {
+  const waiting = actions.filter(({ status }) => status === 'proposed');
+  const { data } = useQuery({ ...waitingActionsQuery, enabled: waiting.length > 0 });
+  /** Those that the list has had: it may be older than the answer. */
+  const known = useRef(new Set<string>());
+  const compare = useEffectEvent((listed: readonly SibboAction[]) => {
+    for (const action of waiting) {
+      const now = listed.find(({ id }) => id === action.id);
+      const isOther = now ? JSON.stringify(now) !== JSON.stringify(action) : known.current.has(action.id);
+      if (now) known.current.add(now.id);
+      if (isOther) void showAsItStands(action.id, onChanged);
+    }
+  });
+  useEffect(() => {
+    if (data) compare(data);
+  }, [data]);
 }
 
 /** Words of a reply that was not sent go on in its ticket's reply box. Those of the ticket's own draft wait there anyway. */

@@ -4,7 +4,7 @@ import type { SibboStatus } from '#shared/records/sibbo.ts';
 import text from '#web/foundation/look/text.module.css';
 import { useStore } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { englishOf, translate } from '#web/foundation/words.ts';
 import { RecorderEntry } from '#web/meetings/public/recorder-entry.tsx';
 import { YourDayPanel } from '../day/your-day.tsx';
 import { savedChatQuery, useSavedChats } from '../queries.ts';
@@ -46,7 +46,9 @@ export function SibboAgentChat(props: SibboAgentChatProps) {
   const ask = (question: Question) => {
     // What was pressed rests now, or goes.
     if (document.activeElement !== box.current) onFocusHead();
-    void session.ask({ ...question, ticketId: question.ticketId ?? ticketId });
+    // Whoever types what a button says means the same.
+    const english = question.english ?? englishOf(question.words);
+    void session.ask({ ...question, english, ticketId: question.ticketId ?? ticketId });
   };
   const isStart = turns.length === 0;
   return (

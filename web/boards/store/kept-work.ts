@@ -4,7 +4,8 @@
  */
 
 import type { BoardOp } from '#shared/records/boards.ts';
-import { keepOnDevice, keysOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
+import { keysOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
+import { keepWords } from '#web/foundation/device/keep-words.ts';
 import { keptRecord } from '#web/foundation/device/kept-json.ts';
 import { thisPage, whenHeirOf } from '#web/foundation/device/page-life.ts';
 
@@ -20,12 +21,12 @@ export function keepBatch(personId: string, { key, ops }: KeptBatch): void {
   count += 1;
   const place = `${PREFIX}${personId}.${thisPage}.${String(count).padStart(8, '0')}`;
   places.set(key, place);
-  keepOnDevice(place, JSON.stringify({ key, ops }));
+  keepWords(place, JSON.stringify({ key, ops }));
 }
 
 export function forgetBatch(key: string): void {
   const place = places.get(key);
-  if (place) keepOnDevice(place, null);
+  if (place) keepWords(place, null);
   places.delete(key);
 }
 

@@ -1,7 +1,7 @@
 /** Keeps the current call in step with the server, and its media going when the page comes back. */
 import type { Call } from '#shared/records/calls.ts';
 import { callStore } from '#web/foundation/call-state.ts';
-import { beat, readOwnCall } from '../queries.ts';
+import { beat, readOwnCall, tellClosing } from '../queries.ts';
 import { giveWayToPresenter } from './presenting.ts';
 import { applyCall, change, isCurrent, isInCall, newestPresenting, placeOf, session } from './session.ts';
 
@@ -66,3 +66,9 @@ function reviveSoon(): void {
 document.addEventListener('visibilitychange', reviveSoon);
 addEventListener('pageshow', reviveSoon);
 addEventListener('varno:app-active', reviveSoon);
+
+/** The others need not wait for whoever closes the page. A phone that carries the sound goes on without it. */
+addEventListener('pagehide', ({ persisted }) => {
+  const { call } = callStore.get();
+  if (call && isInCall() && !persisted && !session.isNative) tellClosing(placeOf(call.id));
+});

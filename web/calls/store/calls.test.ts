@@ -147,6 +147,13 @@ test('a lost connection ends the call, unless the server knows better', async ()
   await vi.advanceTimersByTimeAsync(4000);
   expect(callStore.get()).toMatchObject({ phase: 'idle', endedReason: 'lost' });
   expect(callStore.get().error).toContain('could not be connected');
+  // The others would wait for whoever is only missing.
+  const left = () => server.asked.filter((request) => request === 'POST first/leave').length;
+  await vi.advanceTimersByTimeAsync(3000);
+  server.isDown = false;
+  const before = left();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([before > 2, left() - before]).toEqual([true, 1]);
 });
 
 test('a camera that is turned off while the connection is made anew stays off', async () => {

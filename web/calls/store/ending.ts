@@ -1,7 +1,9 @@
 /** The end of a call on this page, whoever brings it about. */
 import type { Word } from '#shared/words.ts';
+import { wasRefused } from '#web/foundation/api.ts';
 import { callStore, NO_CALL } from '#web/foundation/call-state.ts';
-import { declineCall, leaveCall } from '../queries.ts';
+import { untilNextTry } from '#web/foundation/next-try.ts';
+import { type CallPlace, declineCall, leaveCall } from '../queries.ts';
 import { stopKeepingAlive } from './alive.ts';
 import { keepMuted } from './choices.ts';
 import { stopWatchingHeat } from './heat.ts';
@@ -37,9 +39,9 @@ export function endCall(
     // Nobody here turned it down, so when it rings again somebody means it.
     if (reason !== 'missed') finished.add(place.callId);
     keepMuted(place.callId, false);
-    // It is over here, whether the server hears of it or not: then it misses the beats.
-    const told = tell === 'decline' ? declineCall(place.callId) : tell && leaveCall(place, hangUp);
-    told?.catch(() => {});
+    // It is over here, whether the server hears of it or not.
+    if (tell === 'decline') declineCall(place.callId).catch(() => {});
+    else if (tell) void tellLeft(place, hangUp);
     if (!phoneKnows) tellEnded(place.callId);
   }
   // What could not even begin is told too.
@@ -47,6 +49,24 @@ export function endCall(
   callStore.set({ ...NO_CALL, parked, waiting, lockScreen, endedReason, error: error ?? null });
   const wasInCall = phase === 'connecting' || phase === 'live';
   if (wasInCall && !hasNext && reason !== 'moved') setTimeout(() => afterCall.goOn());
+}
+
+/** By then the server has missed the beats. */
+const MOST_TRIES = 7;
+
+/** The others wait for it, so the server is told until it has heard it, or the person has come back to the call. */
+export async function tellLeft(place: CallPlace, hangUp: boolean): Promise<void> {
+  for (let failures = 0; failures < MOST_TRIES; failures += 1) {
+    try {
+      await leaveCall(place, hangUp);
+      return;
+    } catch (error) {
+      // Without a key of its own this page would speak for the person's other windows, too.
+      if (wasRefused(error) || place.deviceKey === null) return;
+    }
+    await untilNextTry(failures);
+    if (!finished.has(place.callId)) return;
+  }
 }
 
 /** Lets go of everything that belongs to the call: no timer and no device runs on. */

@@ -4,10 +4,10 @@ import type { JoinCall } from '#shared/rules/calls.ts';
 import { voiceNoteRegistry } from '#web/files/public/voice-note-registry.ts';
 import { callStore, PARKED_CALL } from '#web/foundation/call-state.ts';
 import { keepOnDevice } from '#web/foundation/device/device-storage.ts';
-import { joinCall, leaveCall, postCall, readCall, readOwnCall, workIn } from '../queries.ts';
+import { joinCall, postCall, readCall, readOwnCall, workIn } from '../queries.ts';
 import { askSoon, keepAlive } from './alive.ts';
 import { isMutedIn, keepMuted } from './choices.ts';
-import { endCall } from './ending.ts';
+import { endCall, tellLeft } from './ending.ts';
 import { watchHeat } from './heat.ts';
 import { askForMarks } from './marks.ts';
 import { openMedia, refreshPeople, setCamera, setMic, turnMicAsBefore } from './media.ts';
@@ -148,7 +148,7 @@ export async function accept(callId = callStore.get().call?.id, options: AcceptO
 /** Ended or put on hold here while the server still let the person in: it must not keep a place that nobody takes. */
 function giveBack({ id: callId, deviceKey: key }: Call): void {
   const deviceKey = key ?? null;
-  if (!stayOnHold(callId, deviceKey)) leaveCall({ callId, deviceKey }, true).catch(() => {});
+  if (!stayOnHold(callId, deviceKey)) void tellLeft({ callId, deviceKey }, true);
 }
 
 async function goLive(call: Call, video: boolean, speaker?: boolean): Promise<void> {

@@ -2,8 +2,8 @@
 import { wordKey } from '#shared/words.ts';
 import { callStore, NO_CALL, PARKED_CALL, type ParkedCall } from '#web/foundation/call-state.ts';
 import { keepOnDevice } from '#web/foundation/device/device-storage.ts';
-import { holdCall, leaveCall, readOwnCall } from '../queries.ts';
-import { closeMedia } from './ending.ts';
+import { holdCall, readOwnCall } from '../queries.ts';
+import { closeMedia, tellLeft } from './ending.ts';
 import { lookWhile } from './look-while.ts';
 import { phoneCalls, tellEnded, tellPhone } from './phone.ts';
 import { stopPresenting } from './presenting.ts';
@@ -88,7 +88,7 @@ export function dropParked(callId: string, { notice, phoneKnows = false }: Dropp
 export function endParked({ phoneKnows = false } = {}): void {
   const { parked } = callStore.get();
   if (!parked) return;
-  leaveCall(parked, true).catch(() => {});
+  void tellLeft(parked, true);
   dropParked(parked.callId, { phoneKnows });
 }
 

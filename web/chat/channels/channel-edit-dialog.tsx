@@ -4,6 +4,7 @@ import type { Conversation } from '#shared/records/chat.ts';
 import { channelSlug } from '#shared/vocabulary/chat.ts';
 import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
 import controls from '#web/foundation/look/controls.module.css';
+import { useAskToLeave } from '#web/foundation/ui/ask-to-leave.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ConfirmDialog, Drawer } from '#web/foundation/ui/dialogs.tsx';
 import fields from '#web/foundation/ui/fields.module.css';
@@ -48,6 +49,11 @@ export function ChannelEditDialog({ conversation, onClose }: ChannelEditDialogPr
     },
     onError: () => setAsking(false),
   });
+  const leaving = useAskToLeave({
+    isChanged: typed.description !== (before.description ?? ''),
+    text: translate('What you chose or typed here is not saved yet.'),
+    onLeave: onClose,
+  });
   const canSave = !can.rename || slug !== '';
   const submit = (event: SubmitEvent) => {
     event.preventDefault();
@@ -58,14 +64,14 @@ export function ChannelEditDialog({ conversation, onClose }: ChannelEditDialogPr
   return (
     <Drawer
       open
-      onClose={onClose}
+      onClose={leaving.close}
       title={translate('Edit {name}', { name: conversationTitle(before) })}
       footer={
         <>
           <Button type="submit" form={formId} disabled={!canSave} busy={saving.isPending}>
             {translate('Save')}
           </Button>
-          <Button variant="secondary" onClick={onClose}>
+          <Button variant="secondary" onClick={leaving.close}>
             {translate('Cancel')}
           </Button>
           {can.manage && (
@@ -136,6 +142,7 @@ export function ChannelEditDialog({ conversation, onClose }: ChannelEditDialogPr
         onCancel={() => setAsking(false)}
       />
       {archive.dialog}
+      {leaving.question}
     </Drawer>
   );
 }

@@ -2,6 +2,7 @@ import { useMutation } from '@tanstack/react-query';
 import { type SubmitEvent, useId, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { channelSlug } from '#shared/vocabulary/chat.ts';
+import { useAskToLeave } from '#web/foundation/ui/ask-to-leave.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { TextArea } from '#web/foundation/ui/fields.tsx';
@@ -25,6 +26,11 @@ export function NewChannelDialog({ onClose }: { onClose: () => void }) {
     },
   });
   const canMake = channelSlug(name) !== '' && !making.isPending;
+  const leaving = useAskToLeave({
+    isChanged: description.trim() !== '',
+    text: translate('What you chose or typed here is not saved yet.'),
+    onLeave: onClose,
+  });
   const submit = (event: SubmitEvent) => {
     event.preventDefault();
     if (canMake) making.mutate({ name, description, private: isPrivate });
@@ -32,14 +38,14 @@ export function NewChannelDialog({ onClose }: { onClose: () => void }) {
   return (
     <Drawer
       open
-      onClose={onClose}
+      onClose={leaving.close}
       title={translate('New channel')}
       footer={
         <>
           <Button type="submit" form={formId} disabled={!canMake} busy={making.isPending}>
             {translate('Make channel')}
           </Button>
-          <Button variant="secondary" onClick={onClose}>
+          <Button variant="secondary" onClick={leaving.close}>
             {translate('Cancel')}
           </Button>
         </>
@@ -64,6 +70,7 @@ export function NewChannelDialog({ onClose }: { onClose: () => void }) {
         />
         <VisibilityChoice isPrivate={isPrivate} onChange={setPrivate} />
       </form>
+      {leaving.question}
     </Drawer>
   );
 }

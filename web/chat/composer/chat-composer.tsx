@@ -82,7 +82,7 @@ type ChatComposerProps = {
 /** Where people write to each other. What they have typed stays theirs until it is sent, wherever they go meanwhile. */
 export function ChatComposer(props: ChatComposerProps) {
   const { conversation, sender } = props;
-  if (!conversation.can.post) return <ReadOnlyLine conversation={conversation} />;
+  if (!conversation.can.post) return <ReadOnlyLine conversation={conversation} parentId={sender.parentId} />;
   return <Composer key={`${conversation.id} ${sender.parentId}`} {...props} />;
 }
 

@@ -1,11 +1,17 @@
 import type { Conversation } from '#shared/records/chat.ts';
 import { translate, withCommas } from '#web/foundation/words.ts';
 import style from './chat-composer.module.css';
+import { LeftMessage } from './left-message.tsx';
+
+type ReadOnlyLineProps = { conversation: Conversation; parentId: string | null };
 
 /** In place of the composer: why the person cannot write there. */
-export function ReadOnlyLine({ conversation }: { conversation: Conversation }) {
-  return <p className={style.readOnly}>{whyReadOnly(conversation)}</p>;
-}
+export const ReadOnlyLine = ({ conversation, parentId }: ReadOnlyLineProps) => (
+  <div className={style.readOnly}>
+    <p>{whyReadOnly(conversation)}</p>
+    <LeftMessage conversationId={conversation.id} parentId={parentId} />
+  </div>
+);
 
 function whyReadOnly({ kind, archived, handedOver, formerNames }: Conversation): string {
   if (archived) return translate('This channel is archived.');

@@ -3,16 +3,13 @@ import { useMutation } from '@tanstack/react-query';
 import { useEffect, useRef } from 'react';
 import type { Conversation } from '#shared/records/chat.ts';
 import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
-import { useMe } from '#web/foundation/me.tsx';
-import { useStorePart } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
-import { TextArea } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { useArchiveForEveryone } from '../channels/archive.tsx';
 import { joinChannel } from '../channels/queries.ts';
+import { LeftMessage } from '../composer/left-message.tsx';
 import { ReplyingBar } from '../composer/replying-bar.tsx';
-import { unsentMessage } from '../composer/unsent-message.ts';
 import { useReplyContext } from '../rows/reply-context.tsx';
 import style from './conversation.module.css';
 
@@ -29,6 +26,7 @@ export function ArchivedBar({ conversation }: BarProps) {
           {translate('Restore for everyone')}
         </Button>
       )}
+      <LeftMessage conversationId={conversation.id} parentId={null} />
     </div>
   );
 }
@@ -37,18 +35,13 @@ export function ArchivedBar({ conversation }: BarProps) {
 export const mayJoin = ({ kind, joined, archived, can }: Conversation): boolean =>
   kind === 'channel' && !joined && !archived && can.post;
 
-/** For whoever was taken out while they had it open. What they were writing there is still theirs to copy. */
+/** For whoever was taken out while they had it open. */
 export function TakenOutBar({ conversation, parentId }: BarProps & { parentId: string | null }) {
   const name = conversationTitle(conversation);
-  const writerId = useMe().me.membership?.id ?? '';
-  const store = unsentMessage({ writerId, conversationId: conversation.id, parentId });
-  const written = useStorePart(store, ({ text }) => text);
   return (
     <div className={style.bar}>
       <p role="status">{translate('You are no longer in {name}, so you cannot write here.', { name })}</p>
-      {written.trim() !== '' && (
-        <TextArea readOnly dir="auto" rows={4} label={translate('What you had written')} value={written} />
-      )}
+      <LeftMessage conversationId={conversation.id} parentId={parentId} />
     </div>
   );
 }

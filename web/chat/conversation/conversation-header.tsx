@@ -4,7 +4,7 @@ import type { Conversation } from '#shared/records/chat.ts';
 import { ConversationIcon, conversationTitle } from '#web/foundation/chat-sidebar.tsx';
 import text from '#web/foundation/look/text.module.css';
 import { IconButton } from '#web/foundation/ui/button.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withDots } from '#web/foundation/words.ts';
 import { membersText } from '../channels/conversation-rows.tsx';
 import type { OpenSettings } from '../channels/settings-dialogs.tsx';
 import { panels } from '../features.ts';
@@ -77,11 +77,12 @@ export function ConversationHeader({ conversation, panel, onPanel, onSettings }:
 }
 
 function SubLine({ conversation }: { conversation: Conversation }) {
-  const words = subLine(conversation);
+  const [about, members] = subLine(conversation);
   return (
-    <p className={style.subLine} title={words}>
-      <span dir="auto" className={text.clip}>
-        {words}
+    <p className={style.subLine} title={withDots([about, members])}>
+      <span className={text.clip}>
+        <bdi>{about}</bdi>
+        {members && ` · ${members}`}
       </span>
       {conversation.kind === 'direct' && <FeatureParts part="HeadBadge" conversation={conversation} />}
       {conversation.notify === 'muted' && translate(' · muted')}
@@ -89,10 +90,11 @@ function SubLine({ conversation }: { conversation: Conversation }) {
   );
 }
 
-function subLine({ kind, self, description, private: isPrivate, memberCount }: Conversation): string {
-  if (self) return translate('Only you can see this. Good for reminders and notes.');
-  if (kind === 'group') return translate('{n} people', { n: memberCount });
-  if (kind !== 'channel') return translate('Direct message');
+/** What it is, and who is in it. */
+function subLine({ kind, self, description, private: isPrivate, memberCount }: Conversation): string[] {
+  if (self) return [translate('Only you can see this. Good for reminders and notes.')];
+  if (kind === 'group') return [translate('{n} people', { n: memberCount })];
+  if (kind !== 'channel') return [translate('Direct message')];
   const about = description || (isPrivate ? translate('Private channel') : translate('Open channel'));
-  return `${about} · ${membersText(memberCount)}`;
+  return [about, membersText(memberCount)];
 }

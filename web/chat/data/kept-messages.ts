@@ -3,7 +3,8 @@
  * may share a device.
  */
 
-import { keepOnDevice, keysOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
+import { keysOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
+import { keepWords } from '#web/foundation/device/keep-words.ts';
 import { keptRecord } from '#web/foundation/device/kept-json.ts';
 import type { PendingMessage } from './pending-message.ts';
 
@@ -14,10 +15,10 @@ const keyOf = (clientKey: string) => PREFIX + clientKey;
 export function keepMessage({ batch, ...message }: PendingMessage): void {
   if (!message.text && !message.crm) return;
   const lostFiles = [...(batch?.names ?? []), ...(message.lostFiles ?? [])];
-  keepOnDevice(keyOf(message.clientKey), JSON.stringify({ ...message, lostFiles }));
+  keepWords(keyOf(message.clientKey), JSON.stringify({ ...message, lostFiles }));
 }
 
-export const forgetMessage = (clientKey: string): void => keepOnDevice(keyOf(clientKey), null);
+export const forgetMessage = (clientKey: string): void => keepWords(keyOf(clientKey), null);
 
 /** What one person's pages left behind, oldest first. */
 export function keptMessages(writerId: string): PendingMessage[] {

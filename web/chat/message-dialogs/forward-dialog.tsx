@@ -8,6 +8,7 @@ import { ChatText } from '#web/foundation/chat-text/chat-text.tsx';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { useMe } from '#web/foundation/me.tsx';
 import { usePeople } from '#web/foundation/queries.ts';
+import { useAskToLeave } from '#web/foundation/ui/ask-to-leave.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { TextArea } from '#web/foundation/ui/fields.tsx';
@@ -46,7 +47,12 @@ export function ForwardDialog({ message, onClose }: ForwardDialogProps) {
     if (others.length < chosen.length) setChosen(others);
     else if (target && !isFull) setChosen([...chosen, target]);
   }
-  const close = () => !isBusy && onClose();
+  const leaving = useAskToLeave({
+    isChanged: note.trim() !== '',
+    text: translate('The note you typed is lost.'),
+    onLeave: onClose,
+  });
+  const close = () => !isBusy && leaving.close();
   return (
     <Drawer
       open
@@ -91,6 +97,7 @@ export function ForwardDialog({ message, onClose }: ForwardDialogProps) {
           disabled={isBusy}
         />
       )}
+      {leaving.question}
     </Drawer>
   );
 }

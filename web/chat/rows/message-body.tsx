@@ -13,7 +13,7 @@ import { ReactionBar } from '../reactions/reaction-bar.tsx';
 import { EmailText } from './email-text.tsx';
 import { ForwardedBlock } from './forwarded-block.tsx';
 import { isSaidByCard, MessageCards } from './message-cards.tsx';
-import { MessageEditForm } from './message-edit-form.tsx';
+import { LeftEdit, MessageEditForm } from './message-edit-form.tsx';
 import style from './message-row.module.css';
 
 type InRow = Omit<CardProps<unknown>, 'card'>;
@@ -65,7 +65,14 @@ const asOwner = (message: ChatMessage): VoiceNoteOwner => ({
 function Said({ isEditing, onEdited, ...inRow }: Omit<BodyProps, 'onOpenThread'>) {
   const { message } = inRow;
   const { id, deleted, kind, text, mentions, edited, linkNote } = message;
-  if (deleted) return <p className={style.deleted}>{translate('Message deleted')}</p>;
+  if (deleted) {
+    return (
+      <>
+        <p className={style.deleted}>{translate('Message deleted')}</p>
+        <LeftEdit message={message} />
+      </>
+    );
+  }
   if (kind === 'email') return <EmailText message={message} />;
   if (isEditing) return <MessageEditForm message={message} onDone={onEdited} />;
   if (isSaidByCard(message)) return <MessageCards place="text" {...inRow} />;

@@ -5,6 +5,7 @@ import { MESSAGE_TEXT_LIMIT } from '#shared/vocabulary/chat.ts';
 import { taggedIn } from '#shared/vocabulary/chat-messages.ts';
 import compose from '#web/foundation/compose/compose-box.module.css';
 import { formatByKey } from '#web/foundation/compose/format-bar.tsx';
+import { LeftWords } from '#web/foundation/compose/left-words.tsx';
 import { isSendKey } from '#web/foundation/compose/send-key.ts';
 import { unsentStore } from '#web/foundation/device/unsent.ts';
 import { classes } from '#web/foundation/look/classes.ts';
@@ -19,10 +20,19 @@ import { leaveFocusInRow } from './row-keys.ts';
 
 const UNCHANGED: { text: string | null } = { text: null };
 
+const editStore = ({ id, author }: ChatMessage) =>
+  unsentStore(['edit', author?.membershipId, id].join('.'), UNCHANGED);
+
+/** Somebody deleted the message while its writer was changing it. */
+export function LeftEdit({ message }: { message: ChatMessage }) {
+  const store = editStore(message);
+  return <LeftWords text={useStore(store).text ?? ''} onDiscard={() => store.set(UNCHANGED)} />;
+}
+
 /** Its writer changes a message where it stands. What they typed waits for them when they leave before saving. */
 export function MessageEditForm({ message, onDone }: { message: ChatMessage; onDone: () => void }) {
-  const { id, author, mentions } = message;
-  const store = unsentStore(['edit', author?.membershipId, id].join('.'), UNCHANGED);
+  const { id, mentions } = message;
+  const store = editStore(message);
   const text = useStore(store).text ?? message.text;
   const box = useRef<HTMLTextAreaElement>(null);
   useEffect(() => {

@@ -1,4 +1,5 @@
 import { Link } from 'react-router';
+import type { ScheduledMessage } from '#shared/records/chat.ts';
 import { conversationTitle, useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
 import panel from '#web/foundation/look/panel.module.css';
 import { EmptyState } from '#web/foundation/ui/empty-state.tsx';
@@ -6,10 +7,12 @@ import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { useEditScheduled } from './edit-scheduled.tsx';
 import { useScheduledMessages } from './queries.ts';
 import { ScheduledRow } from './scheduled-row.tsx';
 
 export function ScheduledPage() {
+  const { edit, dialog } = useEditScheduled();
   return (
     <>
       <PageHead
@@ -17,13 +20,14 @@ export function ScheduledPage() {
         lead={translate('Messages waiting to be sent. Only you can see them.')}
       />
       <div className={panel.column}>
-        <WaitingMessages />
+        <WaitingMessages onEdit={edit} />
       </div>
+      {dialog}
     </>
   );
 }
 
-function WaitingMessages() {
+function WaitingMessages({ onEdit }: { onEdit: (message: ScheduledMessage) => void }) {
   const { data: messages, error } = useScheduledMessages();
   const nameOf = useConversationNames();
   if (error && !messages) return <ErrorNotice error={error} />;
@@ -47,7 +51,7 @@ function WaitingMessages() {
       </header>
       <ul className={panel.rows}>
         {waiting.map((message) => (
-          <ScheduledRow key={message.id} message={message} hasLink />
+          <ScheduledRow key={message.id} message={message} onEdit={onEdit} hasLink />
         ))}
       </ul>
     </section>

@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import { Link } from 'react-router';
 import type { ScheduledMessage } from '#shared/records/chat.ts';
-import { SendLaterDialog } from '#web/foundation/compose/send-later-dialog.tsx';
 import { dueTime } from '#web/foundation/format.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
@@ -14,14 +13,14 @@ import { useScheduledActions } from './use-scheduled-actions.ts';
 
 type ScheduledRowProps = {
   message: ScheduledMessage;
+  onEdit: (message: ScheduledMessage) => void;
   /** Leads to its conversation. */
   hasLink?: boolean;
 };
 
-export function ScheduledRow({ message, hasLink = false }: ScheduledRowProps) {
-  const { conversationId, text, sendAt, status } = message;
-  const { edit, sendNow, remove } = useScheduledActions(message);
-  const [isEditing, setEditing] = useState(false);
+export function ScheduledRow({ message, onEdit, hasLink = false }: ScheduledRowProps) {
+  const { conversationId, text, status } = message;
+  const { sendNow, remove } = useScheduledActions(message);
   const [isDeleting, setDeleting] = useState(false);
   const hasFailed = status === 'failed';
   const isBusy = status === 'sending' || sendNow.isPending;
@@ -41,7 +40,7 @@ export function ScheduledRow({ message, hasLink = false }: ScheduledRowProps) {
         )}
         {!hasFailed && (
           <>
-            <Button {...small} disabled={isBusy} onClick={() => setEditing(true)}>
+            <Button {...small} disabled={isBusy} onClick={() => onEdit(message)}>
               {translate('Edit')}
             </Button>
             <Button {...small} disabled={isBusy} busy={sendNow.isPending} onClick={() => sendNow.mutate()}>
@@ -54,22 +53,6 @@ export function ScheduledRow({ message, hasLink = false }: ScheduledRowProps) {
         </Button>
       </div>
       <ErrorNotice error={sendNow.error ?? remove.error} />
-      <SendLaterDialog
-        open={isEditing}
-        title={translate('Edit scheduled message')}
-        text={text || undefined}
-        at={sendAt}
-        confirmLabel={translate('Save')}
-        busy={edit.isPending}
-        error={edit.error}
-        onClose={() => {
-          edit.reset();
-          setEditing(false);
-        }}
-        onChoose={(at, changed = text) =>
-          edit.mutate({ sendAt: at, text: changed }, { onSuccess: () => setEditing(false) })
-        }
-      />
       <ConfirmDialog
         open={isDeleting}
         title={translate('Delete this scheduled message?')}

@@ -1,4 +1,5 @@
 import { translate } from '#web/foundation/words.ts';
+import { useEditScheduled } from './edit-scheduled.tsx';
 import { useScheduledMessages } from './queries.ts';
 import style from './scheduled.module.css';
 import { ScheduledRow } from './scheduled-row.tsx';
@@ -13,14 +14,19 @@ export function ScheduledStrip({
 }) {
   const { data: messages = [] } = useScheduledMessages(conversationId);
   const waiting = messages.filter((message) => message.parentId === parentId);
-  if (waiting.length === 0) return null;
+  const { edit, dialog } = useEditScheduled();
   return (
-    <section aria-label={translate('Scheduled messages')} className={style.strip}>
-      <ul>
-        {waiting.map((message) => (
-          <ScheduledRow key={message.id} message={message} />
-        ))}
-      </ul>
-    </section>
+    <>
+      {waiting.length > 0 && (
+        <section aria-label={translate('Scheduled messages')} className={style.strip}>
+          <ul>
+            {waiting.map((message) => (
+              <ScheduledRow key={message.id} message={message} onEdit={edit} />
+            ))}
+          </ul>
+        </section>
+      )}
+      {dialog}
+    </>
   );
 }

@@ -1,6 +1,6 @@
 import { fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { setContactChooser, setEmailHandler } from '../openers.ts';
+import { expectAnswerers, setContactChooser, setEmailHandler } from '../openers.ts';
 import { ContactText } from './contact-text.tsx';
 
 const goTo = vi.fn<(address: string) => void>();
@@ -51,4 +51,20 @@ test('calls, texts and e-mails go to who answers them in the app, else to the de
   for (const end of close) end();
   expect(press(`Call ${number}`)).toBe(true);
   expect(goTo).toHaveBeenCalledTimes(1);
+});
+
+test('what is pressed while the app begins waits for who answers it, and not for ever', () => {
+  vi.useFakeTimers();
+  render(<ContactText text="415-555-2671, ben@a.example" />);
+  expectAnswerers(true);
+  expect(press('Call 415-555-2671')).toBe(false);
+  expect(press('Email ben@a.example')).toBe(false);
+  const write = vi.fn<(address: string) => void>();
+  const close = setEmailHandler(write);
+  expect(write.mock.calls).toEqual([['ben@a.example']]);
+  vi.advanceTimersByTime(5000);
+  expect(goTo.mock.calls).toEqual([['tel:+14155552671']]);
+  close();
+  expect(press('Email ben@a.example')).toBe(true);
+  vi.useRealTimers();
 });

@@ -19,12 +19,18 @@ export function keysOnDevice(): string[] {
   }
 }
 
-/** Null forgets the key. */
+/** Null forgets the key. Where there is no room, the page goes on with what it holds in memory. */
 export function keepOnDevice(key: string, text: string | null): void {
+  tryToKeep(key, text);
+}
+
+/** The same, and answers whether it was done. */
+export function tryToKeep(key: string, text: string | null): boolean {
   try {
     if (text === null) localStorage.removeItem(key);
     else localStorage.setItem(key, text);
+    return true;
   } catch {
-    // The page goes on with what it holds in memory.
+    return text === null;
   }
 }

@@ -30,6 +30,23 @@ test('what was emptied is listed no more, whatever it was emptied with', () => {
   expect(unsentKeys('ann.4')).toEqual([]);
 });
 
+test('on a full device, words come before what is kept for speed; a page that alone has them asks before it goes', () => {
+  const mayLeave = () => window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
+  const fill = (key: string) => localStorage.setItem(key, 'x'.repeat(5_000_000 - key.length));
+  const letter = unsentStore('ann.5', nothing);
+  fill('varno.home.1');
+  letter.set({ text: 'Hello', to: [] });
+  expect(kept()).toEqual(['{"text":"Hello","to":[]}']);
+  expect(mayLeave()).toBe(true);
+  localStorage.clear();
+  fill('another');
+  letter.set({ text: 'Hello Helen', to: [] });
+  expect(mayLeave()).toBe(false);
+  letter.set(nothing);
+  expect(mayLeave()).toBe(true);
+  localStorage.clear();
+});
+
 test('signing out wipes it, also where nobody looked since the page was loaded', () => {
   const letter = unsentStore('ann.2', nothing);
   letter.set({ text: 'Hello', to: [] });

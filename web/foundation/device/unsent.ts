@@ -4,7 +4,8 @@
  */
 
 import { createStore, type Store } from '../store.ts';
-import { keepOnDevice, keysOnDevice, readFromDevice } from './device-storage.ts';
+import { keysOnDevice, readFromDevice } from './device-storage.ts';
+import { keepWords } from './keep-words.ts';
 
 const PREFIX = 'varno.unsent.';
 
@@ -21,7 +22,7 @@ export function unsentStore<Kept extends object>(key: string, empty: Kept): Stor
   store.subscribe(() => {
     if (store.get() === followed) return;
     const text = JSON.stringify(store.get());
-    keepOnDevice(PREFIX + key, text === JSON.stringify(empty) ? null : text);
+    keepWords(PREFIX + key, text === JSON.stringify(empty) ? null : text);
   });
   opened.set(PREFIX + key, { store: store as Store<unknown>, empty });
   return store;
@@ -42,7 +43,7 @@ const isEmpty = ({ store, empty }: Opened): boolean =>
 
 export function wipeUnsent(): void {
   for (const { store, empty } of opened.values()) store.set(empty);
-  for (const key of unsentKeys()) keepOnDevice(PREFIX + key, null);
+  for (const key of unsentKeys()) keepWords(PREFIX + key, null);
 }
 
 // Written, sent or wiped in another window.

@@ -7,6 +7,7 @@ import { TRANSCRIBE_LIMITS } from '#shared/vocabulary/dictation.ts';
 import { QIMO_VOICE_LIMITS } from '#shared/vocabulary/qimo-asks.ts';
 import { ApiError } from '../api.ts';
 import { newClientKey } from '../client-key.ts';
+import { askBeforeLeaving } from '../device/ask-before-leaving.ts';
 import { createStore, type Readable } from '../store.ts';
 import { errorText } from '../ui/errors.ts';
 import type { useToast } from '../ui/toasts.tsx';
@@ -196,17 +197,6 @@ export function createDictation(path: SpeechPath): Dictation {
       };
     },
   };
-}
-
-/** Dictations of which something would be lost with the page. */
-const atStake = new Set<object>();
-const stay = (event: Event) => event.preventDefault();
-
-function askBeforeLeaving(dictation: object, isAtStake: boolean): void {
-  if (isAtStake) atStake.add(dictation);
-  else atStake.delete(dictation);
-  if (atStake.size > 0) addEventListener('beforeunload', stay);
-  else removeEventListener('beforeunload', stay);
 }
 
 /** A page that goes away waits for nothing: then it is `otherwise`, at once. */

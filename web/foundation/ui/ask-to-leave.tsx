@@ -1,4 +1,5 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useId, useState } from 'react';
+import { askBeforeLeaving } from '../device/ask-before-leaving.ts';
 import { translate } from '../words.ts';
 import { ConfirmDialog } from './dialogs.tsx';
 
@@ -8,17 +9,24 @@ type Leaving = {
   /** What would be lost, in a sentence. */
   text: string;
   onLeave: () => void;
+  /** The device keeps it, so it is there again when only the page has gone. */
+  isKept?: boolean;
 };
 
 /**
- * For sheets in which people write: a click beside one, Escape and its buttons ask before anything is lost. `close` is for
- * every way out, `question` stands inside of the sheet.
+ * For sheets in which people write: a click beside one, Escape, its buttons and the end of the page ask before anything is
+ * lost. `close` is for every way out within the page, `question` stands inside of the sheet.
  */
-export function useAskToLeave({ isChanged, text, onLeave }: Leaving): {
+export function useAskToLeave({ isChanged, text, onLeave, isKept = false }: Leaving): {
   close: () => void;
   question: ReactNode;
 } {
   const [isAsking, setAsking] = useState(false);
+  const id = useId();
+  useEffect(() => {
+    askBeforeLeaving(id, isChanged && !isKept);
+    return () => askBeforeLeaving(id, false);
+  }, [id, isChanged, isKept]);
   return {
     close: () => (isChanged ? setAsking(true) : onLeave()),
     question: (

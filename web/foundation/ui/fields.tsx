@@ -3,6 +3,7 @@ import { type ComponentProps, type ReactNode, useId } from 'react';
 import { inEnglish } from '#shared/words.ts';
 import { classes } from '../look/classes.ts';
 import controls from '../look/controls.module.css';
+import { inOwnOrder } from '../words.ts';
 import style from './fields.module.css';
 
 type FieldTexts = { label: ReactNode; hint?: ReactNode; error?: ReactNode; optional?: boolean };
@@ -31,7 +32,7 @@ export function FieldFrame({
       {error && (
         <span id={`${id}-err`} className={style.error}>
           <CircleAlert />
-          {error}
+          {typeof error === 'string' ? inOwnOrder(error) : error}
         </span>
       )}
     </div>

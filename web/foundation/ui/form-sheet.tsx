@@ -18,6 +18,8 @@ type FormSheetProps = {
   sending: { mutate: () => void; isPending: boolean; error: unknown };
   /** What leaving would lose, in a sentence; missing while nothing was changed. */
   lost?: string | false;
+  /** The device keeps it, so it is there again when only the page has gone. */
+  isKept?: boolean;
   onClose: () => void;
   children: ReactNode;
   /** What stands below the form and has its own buttons. */
@@ -33,6 +35,7 @@ export function FormSheet({
   isWhole = true,
   sending: { mutate, isPending, error },
   lost = false,
+  isKept = false,
   onClose,
   children,
   after,
@@ -42,6 +45,7 @@ export function FormSheet({
     isChanged: lost !== false,
     text: lost || '',
     onLeave: onClose,
+    isKept,
   });
   // Nobody could tell what became of it.
   const leave = isPending ? () => {} : close;

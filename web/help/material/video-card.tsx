@@ -1,7 +1,7 @@
 import { CircleCheck, Play } from 'lucide-react';
 import { useState } from 'react';
+import { LANGUAGE_NAMES } from '#shared/languages.ts';
 import type { TutorialVideo } from '#shared/records/help.ts';
-import { inEnglish } from '#shared/words.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
 import { translate } from '#web/foundation/words.ts';
@@ -49,7 +49,7 @@ export function VideoCard({ video, watched = false, onPlay }: VideoCardProps) {
   );
 }
 
-function Film({ video: { title, poster, src, captions } }: { video: TutorialVideo }) {
+function Film({ video: { title, poster, src, captions, language = 'en' } }: { video: TutorialVideo }) {
   const [hasFailed, setFailed] = useState(false);
   const fail = () => setFailed(true);
   return (
@@ -67,7 +67,13 @@ function Film({ video: { title, poster, src, captions } }: { video: TutorialVide
         onError={fail}
       >
         <source src={src} type="video/mp4" onError={fail} />
-        <track src={captions} kind="captions" srcLang="en" label={inEnglish('English')} default />
+        <track
+          src={captions}
+          kind="captions"
+          srcLang={language}
+          label={LANGUAGE_NAMES[language].own}
+          default
+        />
       </video>
       {hasFailed && <p role="alert">{translate('The video could not be loaded right now.')}</p>}
     </div>

@@ -84,7 +84,8 @@ export function HelpStartForm({ mode, person, onLeave, onStart }: HelpStartFormP
       {error && <Notice kind="error">{error}</Notice>}
       <p className={text.small}>
         {translate('By continuing, you agree to our')}{' '}
-        <LegalLink href={TERMS_URL} name={translate('Terms')} /> {translate('and')}{' '}
+        <LegalLink href={TERMS_URL} name={translate('Terms')} />
+        {translate(' and ')}
         <LegalLink href={PRIVACY_URL} name={translate('Privacy Policy')} />.
       </p>
       <div className={style.buttons}>

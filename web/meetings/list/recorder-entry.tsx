@@ -5,10 +5,11 @@ import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { useMeetings } from '../queries.ts';
 import { recorderController } from '../recorder/controller.ts';
+import { meetingsBeingRecorded } from '../recorder/hold-meeting.ts';
 import { useRecorderState } from '../state.ts';
 import { minutesHeadline } from '../times.ts';
 import style from './list.module.css';
-import { meetingLeftOpen, meetingRows } from './meeting-rows.ts';
+import { isOpen, meetingLeftOpen, meetingRows } from './meeting-rows.ts';
 import { MinutesBanner } from './minutes-banner.tsx';
 import { YourMeetingsList } from './your-meetings.tsx';
 
@@ -34,9 +35,12 @@ export function RecorderEntry({ onOpen }: { onOpen: () => void }) {
     if (await recorderController.openMeeting(row)) return;
     toast(translate('This meeting is open in another window. Go on with it there.'));
   };
-  const open = () => {
+  const open = async () => {
     onOpen();
-    if (left) void goOnWith(left);
+    const recorded = phase === 'closed' ? await meetingsBeingRecorded() : [];
+    const elsewhere = all.find((row) => isOpen(row) && recorded.includes(row.meeting.id));
+    const current = left ?? elsewhere;
+    if (current) await goOnWith(current);
     else recorderController.openSetup();
   };
   const details = () => {
@@ -45,7 +49,7 @@ export function RecorderEntry({ onOpen }: { onOpen: () => void }) {
   };
   return (
     <div className={style.entry}>
-      <button type="button" className={style.record} onClick={open}>
+      <button type="button" className={style.record} onClick={() => void open()}>
         {isRecording ? <i aria-hidden="true" /> : <Mic />}
         <span>
           <b>{isRecording || left ? translate('Back to the meeting') : translate('Record with Sibbo')}</b>

@@ -9,9 +9,10 @@ import { isOpen } from '../list/meeting-rows.ts';
 import { meetingsApi, readMeetings } from '../queries.ts';
 import { getRecorderState, resetRecorder, setRecorderState } from '../state.ts';
 import { holdMeeting, meetingIsFree } from './hold-meeting.ts';
-import { forgetEnd, keepEnd, pressedEnds, recordedHere } from './kept-sound.ts';
+import { forgetEnd, keepEnd, keptPresses, pressedEnds, recordedHere } from './kept-sound.ts';
 import type { MeetingRecorder } from './meeting-recorder.ts';
 import { firstPieceSeq, storedNextPieceSeq } from './numbers.ts';
+import { notePress, tellPresses, withPresses } from './presses.ts';
 import {
   attachedRecorder,
   attachRecorder,
@@ -21,8 +22,6 @@ import {
   pauseRecordingFor,
   recorderErrorText,
   runPieceSender,
-  tellOfPause,
-  tellOfUntoldPause,
 } from './sender.ts';
 
 const DRAIN_MS = 60_000;
@@ -75,33 +74,36 @@ async function openMeeting({
 }
 
 async function goOnWith(
-  meeting: SibboMeeting,
+  told: SibboMeeting,
   about: Pick<ReturnType<typeof getRecorderState>, 'meetingId' | 'meeting' | 'place'>,
 ): Promise<boolean> {
-  const hold = await holdMeeting(meeting.id);
+  const hold = await holdMeeting(told.id);
   if (!hold) return false;
   letGo = hold;
-  const recorder = attachRecorder(meeting.id);
+  const recorder = attachRecorder(told.id);
+  const untold = await keptPresses(told.id);
+  const meeting = withPresses(told, untold);
+  const here = { ...about, meeting, untold };
   const pressed = await pressedEnd(meeting.id);
   if (pressed) {
     // The page was gone before the server heard of it.
     endPressedAt = pressed.at;
-    resetRecorder({ phase: 'ending', ...about });
+    resetRecorder({ phase: 'ending', ...here });
     void end();
     return true;
   }
   const { recording, paused } = await recorder.status().catch(() => ({ recording: false, paused: false }));
   resetRecorder({
     phase: 'recording',
-    ...about,
+    ...here,
     background: recorder.background,
     paused: !recording || paused,
     pausedBy: recording ? (paused ? 'device' : null) : 'restart',
   });
-  // Nothing has been recorded since the page was gone, or since a pause of which the server has not heard.
+  // Nothing has been recorded since the page was gone.
   if ((!recording || paused) && meeting.state === 'live') {
     const recorded = await recordedHere(meeting.id);
-    tellOfPause(meeting.id, recorded?.soundAt ?? Date.now());
+    notePress({ what: 'pause', at: recorded?.soundAt ?? Date.now(), byItself: true });
   }
   void runPieceSender();
   return true;
@@ -224,21 +226,14 @@ async function pause(): Promise<void> {
   setRecorderState({ error: null });
 }
 
+/** It records at once: what is said until the server has answered, or until there is a line again, would be lost. */
 async function resume(): Promise<void> {
-  const { meetingId, meeting: known, paused } = getRecorderState();
-  if (!meetingId || !known || !paused) return;
-  setRecorderState({ busy: true, error: null });
-  try {
-    await tellOfUntoldPause();
-    const { meeting } = await meetingsApi.resume(meetingId);
-    // Somebody has pressed "End" since.
-    if (getRecorderState().phase !== 'recording') return;
-    const recorder = attachedRecorder() ?? attachRecorder(meetingId);
-    setRecorderState({ meeting, paused: false, pausedBy: null, busy: false });
-    await record(recorder, meeting, 'resume');
-  } catch (error) {
-    setRecorderState({ busy: false, error: recorderErrorText(error) });
-  }
+  const { meetingId, paused } = getRecorderState();
+  if (!meetingId || !paused) return;
+  setRecorderState({ paused: false, pausedBy: null, error: null });
+  notePress({ what: 'resume', at: Date.now() });
+  const { meeting } = getRecorderState();
+  if (meeting) await record(attachedRecorder() ?? attachRecorder(meetingId), meeting, 'resume');
 }
 
 /** Sends what is left, for a minute at most, and answers how many pieces stay. */
@@ -281,6 +276,7 @@ async function end({ force = false } = {}): Promise<void> {
     return;
   }
   try {
+    await tellPresses(meetingId);
     const { meeting } = await meetingsApi.end(meetingId, endPressedAt);
     void forgetEnd(meetingId);
     if (force) for (const piece of (await recorder?.pending().catch(() => [])) ?? []) void piece.done();
@@ -303,6 +299,7 @@ function endLater(meetingId: string): void {
     try {
       const left = await attachedRecorder()?.pending();
       if (left?.length) throw new Error('Some of it still waits.');
+      await tellPresses(meetingId);
       const { meeting } = await meetingsApi.end(meetingId, endPressedAt);
       void forgetEnd(meetingId);
       if (isLeft()) finishEnd(meeting);
@@ -384,7 +381,7 @@ export const recorderController = {
   /** Before `update`: it looks at what was known until now. */
   sawPaused: followPause,
   update: (meeting: SibboMeeting) => {
-    if (isHandled(meeting.id)) setRecorderState({ meeting });
+    if (isHandled(meeting.id)) setRecorderState({ meeting: withPresses(meeting, getRecorderState().untold) });
   },
 };
 

@@ -6,6 +6,7 @@ import { type DBSchema, type IDBPDatabase, openDB } from 'idb';
 import { atMost } from '#shared/at-most.ts';
 import { RECORDINGS } from '#web/foundation/device/wipe-device.ts';
 import { createStore } from '#web/foundation/store.ts';
+import type { Press } from '../state.ts';
 
 /** `from`, `to`: by this device's clock. `heard`: in a call or a presentation, and not in a room. */
 export type KeptPiece = {
@@ -25,6 +26,8 @@ type PieceKey = [meetingId: string, seq: number];
 /** How far the recording of a meeting has come here. Small choices of a device may be lost when the browser is killed; this is not. */
 type Recorded = { meetingId: string; nextSeq: number; soundAt: number };
 
+type Presses = { meetingId: string; presses: readonly Press[] };
+
 /** When somebody pressed "End" here. It stays until the server knows. */
 type PressedEnd = { meetingId: string; at: number };
 
@@ -32,6 +35,7 @@ interface Recordings extends DBSchema {
   ends: { key: string; value: PressedEnd };
   meetings: { key: string; value: Recorded };
   pieces: { key: PieceKey; value: KeptPiece };
+  presses: { key: string; value: Presses };
   seconds: { key: [...PieceKey, second: number]; value: ArrayBuffer };
 }
 
@@ -50,14 +54,15 @@ let opening: Promise<IDBPDatabase<Recordings>> | undefined;
 let opened: IDBPDatabase<Recordings> | undefined;
 
 function database(): Promise<IDBPDatabase<Recordings>> {
-  opening ??= openDB<Recordings>(RECORDINGS, 3, {
+  opening ??= openDB<Recordings>(RECORDINGS, 4, {
     upgrade: (created, before) => {
       if (before < 1) {
         created.createObjectStore('pieces', { keyPath: ['meetingId', 'seq'] });
         created.createObjectStore('seconds');
       }
       if (before < 2) created.createObjectStore('meetings', { keyPath: 'meetingId' });
-      created.createObjectStore('ends', { keyPath: 'meetingId' });
+      if (before < 3) created.createObjectStore('ends', { keyPath: 'meetingId' });
+      created.createObjectStore('presses', { keyPath: 'meetingId' });
     },
     // Somebody signs out, in whichever window.
     blocking: (_, __, event) => {
@@ -157,6 +162,17 @@ export const forgetEnd = (meetingId: string): Promise<unknown> =>
   inTurn(async () => (await database()).delete('ends', meetingId)).catch(() => {});
 export const pressedEnds = (): Promise<PressedEnd[]> =>
   inTurn(async () => (await database()).getAll('ends')).catch(() => []);
+
+/** What the server has not heard of yet. */
+export const keepPresses = (meetingId: string, presses: readonly Press[]): Promise<unknown> =>
+  inTurn(async () => {
+    const kept = await database();
+    if (presses.length > 0) await kept.put('presses', { meetingId, presses });
+    else await kept.delete('presses', meetingId);
+  }).catch(() => {});
+export const keptPresses = async (meetingId: string): Promise<readonly Press[]> =>
+  (await inTurn(async () => (await database()).get('presses', meetingId)).catch(() => undefined))?.presses ??
+  [];
 
 /** All that this device has, the oldest first. */
 export async function keptPieces(meetingId?: string): Promise<KeptPiece[]> {

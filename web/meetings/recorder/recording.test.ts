@@ -40,6 +40,15 @@ const meeting = {
 } as unknown as SibboMeeting;
 const stored = { result: { status: 'stored' }, meeting };
 const offline = new ApiError(0, 'network', 'No network.');
+const pauseFrom = (at: number): SibboMeeting['pauses'][number] => ({
+  from: new Date(at).toISOString(),
+  to: null,
+  pausedBy: 'ann',
+  pausedVia: 'button',
+  resumedBy: null,
+  resumedVia: null,
+  byItself: false,
+});
 const sent = () => vi.mocked(sendBytes).mock.calls.map(([, , , headers]) => Number(headers['X-Audio-Seq']));
 
 /** A phone that goes on recording, with these pieces still on it. */
@@ -194,4 +203,41 @@ test('who ends without the rest gives up what could not be sent, and nothing els
   expect(getRecorderState().phase).toBe('ending');
   await recorderController.end({ force: true });
   expect([getRecorderState().phase, left()]).toEqual(['done', []]);
+});
+
+test('who pauses and resumes without a line is recorded, and the server hears of both before it gets the sound', async () => {
+  phoneWith([]);
+  await open();
+  const told: string[] = [];
+  let isOffline = true;
+  const answering = (what: string) => async () => {
+    if (isOffline) throw offline;
+    told.push(what);
+    return { meeting };
+  };
+  vi.mocked(meetingsApi.pause).mockImplementation(answering('pause'));
+  vi.mocked(meetingsApi.resume).mockImplementation(answering('resume'));
+  const [pausedAt, resumedAt] = [Date.now(), Date.now() + 60_000];
+  await recorderController.pause();
+  expect(getRecorderState().meeting?.pauses).toMatchObject([{ to: null }]);
+  await vi.advanceTimersByTimeAsync(60_000);
+  await recorderController.resume();
+  expect(getRecorderState()).toMatchObject({ paused: false, busy: false, error: null });
+  // An answer from before.
+  recorderController.sawPaused({ ...meeting, pauses: [pauseFrom(pausedAt)] });
+  expect(getRecorderState().paused).toBe(false);
+
+  // The page is gone before there is a line.
+  detachRecorder();
+  resetRecorder();
+  phoneWith([60]);
+  localStorage.setItem('sibbo.seq.m', '60');
+  isOffline = false;
+  vi.mocked(sendBytes).mockImplementation(async () => {
+    told.push('sound');
+    return stored;
+  });
+  await sendWaitingSound();
+  expect(told).toEqual(['pause', 'resume', 'sound']);
+  expect(vi.mocked(meetingsApi.resume).mock.lastCall?.slice(0, 2)).toEqual(['m', resumedAt]);
 });

@@ -4,7 +4,7 @@
  */
 import type { SentPiece, SibboMeeting } from '#shared/records/meetings.ts';
 import type { UploadFailureReport } from '#shared/rules/meetings.ts';
-import { ApiError, sendBytes, wasRefused } from '#web/foundation/api.ts';
+import { ApiError, sendBytes } from '#web/foundation/api.ts';
 import { keepAwake } from '#web/foundation/device/keep-awake.ts';
 import { nativeHost } from '#web/foundation/host.ts';
 import { translate } from '#web/foundation/words.ts';
@@ -14,6 +14,8 @@ import { createBrowserMeetingRecorder } from './browser-recorder.ts';
 import { askToKeep, isDeviceFull } from './kept-sound.ts';
 import type { MeetingRecorder, RecorderPiece } from './meeting-recorder.ts';
 import { createNativeMeetingRecorder } from './native-recorder.ts';
+import { notePress, tellPresses, withPresses } from './presses.ts';
+import { isRefusedForGood } from './refused.ts';
 
 /** How long it waits after each failure in a row. */
 export const pieceRetrySeconds = [1, 2, 4, 8, 15, 30];
@@ -106,6 +108,7 @@ async function sendMeetingPiece(
     return true;
   }
   try {
+    await tellPresses(meetingId);
     const { paused } = getRecorderState();
     const { result, meeting } = await uploadMeetingPiece(meetingId, piece, sound, !paused);
     await piece.done();
@@ -134,10 +137,6 @@ const offlineText = () =>
   translate('Offline. The recording is kept on this device and sent when you are back online.');
 const noRoomText = () =>
   translate('There is no room left on this device. Keep this page open: the recording waits here.');
-
-/** An upload that broke off may come again, and a proxy in between cannot speak for the server. */
-export const isRefusedForGood = (error: unknown): boolean =>
-  wasRefused(error) && error.code !== 'incomplete' && error.code !== 'internal';
 
 /** What the server never takes is in nobody's way any more, and the person hears of it. */
 async function tellOfRefusal(piece: RecorderPiece, error: unknown): Promise<boolean> {
@@ -183,43 +182,30 @@ function retryLater(): false {
 addEventListener('online', () => void runPieceSender());
 
 /** The recording stops here. `at`: from when on there is nothing. */
-export function pauseRecordingFor(cause: NonNullable<RecorderState['pausedBy']>, at = Date.now()): void {
+export function pauseRecordingFor(cause: 'button' | 'device', at = Date.now()): void {
   const { paused, meetingId } = getRecorderState();
   if (paused || !meetingId) return;
+  stopFor(cause);
+  notePress({ what: 'pause', at, byItself: cause !== 'button' });
+}
+
+function stopFor(cause: RecorderState['pausedBy']): void {
   setRecorderState({ paused: true, pausedBy: cause });
   void attached?.pause().catch(() => {});
   holdScreenAwake(false);
-  // The server has heard a spoken pause itself.
-  if (cause !== 'voice') tellOfPause(meetingId, at);
 }
 
-/** Somebody said “Sibbo, pause”. An answer may be older than the press that ended that pause. */
-export function followPause({ id, pauses }: SibboMeeting): void {
-  const { phase, meetingId, meeting } = getRecorderState();
-  const open = pauses.find(({ to }) => to === null);
-  if (!open || phase !== 'recording' || meetingId !== id) return;
+/**
+ * Somebody said “Sibbo, pause”, or pressed it on another device. An answer may be older than the press that ended that pause, and
+ * where another device stopped by itself, this one goes on.
+ */
+export function followPause(told: SibboMeeting): void {
+  const { phase, meetingId, meeting, paused, untold } = getRecorderState();
+  const open = withPresses(told, untold).pauses.find(({ to, byItself }) => to === null && !byItself);
+  if (!open || phase !== 'recording' || meetingId !== told.id || paused) return;
   const isOver = meeting?.pauses.some(({ from, to }) => to !== null && to >= open.from && from <= open.from);
-  if (!isOver) pauseRecordingFor('voice');
+  if (!isOver) stopFor(open.pausedVia);
 }
-
-let untold: { meetingId: string; at: number } | null = null;
-
-/** Tells of it until the server knows. */
-export function tellOfPause(meetingId: string, at: number): void {
-  untold = { meetingId, at };
-  void tellOfUntoldPause().catch(() => {});
-}
-
-/** Before the recording goes on: otherwise the pause would begin only then. */
-export async function tellOfUntoldPause(): Promise<void> {
-  const pause = untold;
-  if (!pause) return;
-  const { meeting } = await meetingsApi.pause(pause.meetingId, pause.at);
-  if (untold === pause) untold = null;
-  if (getRecorderState().meetingId === meeting.id) setRecorderState({ meeting });
-}
-
-addEventListener('online', () => void tellOfUntoldPause().catch(() => {}));
 
 export function recorderErrorText(error: unknown): string {
   return error instanceof Error && error.message

@@ -13,7 +13,9 @@ import { hold, meetingsBeingRecorded } from './hold-meeting.ts';
 import { forgetEnd, keptPieces, pressedEnds } from './kept-sound.ts';
 import type { RecorderPiece } from './meeting-recorder.ts';
 import { nativeRecorderPiece } from './native-recorder.ts';
-import { isRefusedForGood, uploadMeetingPiece } from './sender.ts';
+import { tellPresses } from './presses.ts';
+import { isRefusedForGood } from './refused.ts';
+import { uploadMeetingPiece } from './sender.ts';
 
 const SENDING = 'varno.sending-sound';
 
@@ -49,10 +51,12 @@ export async function sendWaitingSound(): Promise<void> {
       // Asked last: somebody may have gone on with it meanwhile, and the latest piece is then not whole yet.
       const recorded = await meetingsBeingRecorded();
       const left = pieces.filter(({ heard }) => !recorded.includes(heard?.session ?? meetingId));
+      if (left.length > 0) await tellPresses(meetingId);
       for (const piece of left) await sendPiece(meetingId, piece);
     }
     for (const { meetingId, at } of await pressedEnds()) {
       if ((await meetingsBeingRecorded()).includes(meetingId)) continue;
+      await tellPresses(meetingId);
       await meetingsApi.end(meetingId, at).catch((error: unknown) => {
         if (!isRefusedForGood(error)) throw error;
       });

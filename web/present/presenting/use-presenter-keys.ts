@@ -15,7 +15,10 @@ export function usePresenterKeys(
     // Held down, it would make the room's screen flicker.
     if (repeat && (action === 'black' || action === 'grid')) return;
     const dialog = content.current?.closest('dialog');
-    if (!action || !dialog || altKey || ctrlKey || metaKey || defaultPrevented) return;
+    if (!dialog || altKey || ctrlKey || metaKey || defaultPrevented) return;
+    // Remote controls begin a talk with it, and browsers load the page anew.
+    if (key === 'F5') event.preventDefault();
+    if (!action) return;
     if (!isTaken(event, dialog) && onAction(action)) event.preventDefault();
   });
   useEffect(() => {

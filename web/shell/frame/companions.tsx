@@ -1,7 +1,10 @@
+import { useEffect } from 'react';
 import { useChatSidebar, useKeepFirstSidebar } from '#web/foundation/chat-sidebar.tsx';
+import { useTellCutPaste } from '#web/foundation/compose/tell-cut-paste.ts';
 import { useFirstDrawn } from '#web/foundation/first-moments.tsx';
 import { crmEmbed } from '#web/foundation/host/crm-embed.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
+import { expectAnswerers } from '#web/foundation/openers.ts';
 import { useRememberRecentConversations } from '../feature-hooks.ts';
 import { parts } from '../features.ts';
 import { useOrgHistoryGuard } from '../root/history-guard.ts';
@@ -27,7 +30,9 @@ export function FrameCompanions() {
   useNotificationOpen();
   useRememberRecentConversations(useChatSidebar().data);
   useKeepFirstSidebar();
+  useTellCutPaste();
   const isGuest = useIsGuest();
+  useEffect(() => expectAnswerers(!isGuest), [isGuest]);
   const isDrawn = useFirstDrawn();
   const shown = [
     // They hear what is said once, by the server or by the person: from the first moment on.

@@ -73,7 +73,7 @@ function WhoseMenu({ whose, saved, change }: { whose: Whose; saved?: InboxWhose;
   const options: { value: Whose; label: string }[] = [
     { value: 'me', label: translate('Mine') },
     { value: 'none', label: translate('Not given to anyone') },
-    { value: 'all', label: translate('Everyone’s') },
+    { value: 'all', label: translate('Everyone’s|tickets') },
     ...(whose === 'people' ? [{ value: whose, label: chosenPeopleLabel(saved) }] : []),
     ...(isChoice ? [] : [{ value: whose, label: translate('Someone’s') }]),
   ];

@@ -9,6 +9,7 @@ import { translate } from '#web/foundation/words.ts';
 import { customerLabel } from '../public/customer-label.ts';
 import closed from './closed-reply.module.css';
 import { ClosedReply } from './closed-reply.tsx';
+import { LeftReply } from './left-reply.tsx';
 import type { Recipients } from './recipients.ts';
 import { ReplyForm } from './reply-form.tsx';
 import { changeReply, chooseRecipients, hasWords, useRecipients, useReplyStore } from './unsent-reply.ts';
@@ -26,9 +27,12 @@ type ReplyComposerProps = {
 export function ReplyComposer(props: ReplyComposerProps) {
   if (props.ticket.status === 'spam') {
     return (
-      <Notice kind="info">
-        {translate('This ticket is marked as spam, so there is no one to reply to.')}
-      </Notice>
+      <>
+        <Notice kind="info">
+          {translate('This ticket is marked as spam, so there is no one to reply to.')}
+        </Notice>
+        <LeftReply ticketId={props.ticket.id} />
+      </>
     );
   }
   return <Composer {...props} />;

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import type { ProductTicketInfo, Ticket } from '#shared/records/tickets.ts';
+import { VISITOR_FACTS } from '#shared/vocabulary/live-chat.ts';
 import { formatDateTime } from '#web/foundation/format.ts';
 import { translate, withDots } from '#web/foundation/words.ts';
 import style from './ticket-facts.module.css';
@@ -17,7 +18,7 @@ export function TicketFacts({ ticket }: { ticket: Ticket }) {
         </Fact>
       )}
       {answers.map(({ id, label, value }) => (
-        <Fact key={id} name={label}>
+        <Fact key={id} name={isFact(id) ? translate(VISITOR_FACTS[id]) : label}>
           {value === true && translate('Yes')}
           {value === false && translate('No')}
           {typeof value === 'string' && <Line>{value}</Line>}
@@ -36,6 +37,9 @@ export function TicketFacts({ ticket }: { ticket: Ticket }) {
     </dl>
   );
 }
+
+/** Its name is ours. Those of the questions that the team asks are theirs. */
+const isFact = (id: string): id is keyof typeof VISITOR_FACTS => Object.hasOwn(VISITOR_FACTS, id);
 
 function Fact({ name, children }: { name: string; children: ReactNode }) {
   return (

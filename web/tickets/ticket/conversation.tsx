@@ -15,6 +15,7 @@ import { TicketMessageCard } from '../messages/message-card.tsx';
 import { customerLabel } from '../public/customer-label.ts';
 import { useEmailTextSize } from '../public/text-size/queries.ts';
 import { applyTicket, changeTicket } from '../queries.ts';
+import { LeftReply } from '../reply/left-reply.tsx';
 import { ReplyArea } from '../reply/reply-area.tsx';
 import style from './conversation.module.css';
 import { useOpenAt } from './open-at.ts';
@@ -72,6 +73,7 @@ export function Conversation({ ticket, isLoading }: ConversationProps) {
           {draftBy && ` ${translate('A reply draft is waiting for someone to check it.')}`}
         </Notice>
       )}
+      {(deleted || !can.reply) && <LeftReply ticketId={id} />}
     </section>
   );
 }

@@ -48,7 +48,7 @@ export function ChatFile({ file: { id, name, picture }, chatToken }: ChatFilePro
           </>
         )}
       </button>
-      {problem && <span role="alert">{translate('That did not work. Try again.')}</span>}
+      {problem && <span role="alert">{translate('That did not work. Try again.|visitor')}</span>}
     </>
   );
 }

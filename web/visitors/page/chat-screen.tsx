@@ -93,7 +93,7 @@ export function ChatScreen({ chat }: ChatScreenProps) {
         <ChatBox
           ref={box}
           label={translate('Your message to {name}', { name })}
-          placeholder={translate('Write a message')}
+          placeholder={translate('Write a message|visitor')}
           most={LIVE_CHAT_LIMITS.visitorMessage}
           value={text}
           onChange={chat.write}

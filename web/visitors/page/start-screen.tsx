@@ -97,7 +97,7 @@ export function StartScreen({ page, chat }: StartScreenProps) {
         )}
         <ChatBox
           label={translate('Your message to {name}', { name })}
-          placeholder={translate('Write a message')}
+          placeholder={translate('Write a message|visitor')}
           most={LIVE_CHAT_LIMITS.visitorMessage}
           value={text}
           onChange={chat.write}
@@ -184,7 +184,7 @@ function Question({ question, problem: error, value, onChange }: QuestionProps) 
   if (kind === 'choice') {
     return (
       <Select {...shared} value={text} onChange={change}>
-        <option value="">{translate('Choose…')}</option>
+        <option value="">{translate('Choose…|visitor')}</option>
         {choices.map((choice) => (
           <option key={choice}>{choice}</option>
         ))}

@@ -2,7 +2,7 @@
  * Requests of people without an account, from the pages of the website's chat and of help. What lets them in goes along in
  * a header and never as a cookie: other websites hold these pages.
  */
-import { translate, translateSaid } from '#web/foundation/words.ts';
+import { currentLanguage, translate, translateSaid } from '#web/foundation/words.ts';
 
 type HelpDetail = { path: string; issue: string };
 
@@ -59,6 +59,8 @@ async function send<Answer>(
       method,
       headers: {
         'X-Ketto-Request': '1',
+        // What the page speaks, which need not be what the browser does.
+        'Accept-Language': currentLanguage(),
         ...headers,
         ...(token !== undefined && { 'X-Varno-Chat-Token': token }),
         ...(json !== undefined && { 'Content-Type': 'application/json' }),

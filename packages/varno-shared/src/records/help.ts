@@ -1,5 +1,7 @@
 /** Help: its assistant's chat, the articles, the pictures of each step and the tutorials. */
 
+import type { Language } from '../languages.ts';
+
 /** GET /help/info, and for visitors /api/help/v1/info. */
 export type HelpInfo = {
   /** False: the assistant cannot be asked now. */
@@ -58,6 +60,8 @@ export type HelpArticle = {
 export type HelpShot = { id: string; title: string; desktop: string; phone: string; steps: string[] };
 
 export type TutorialVideo = {
+  /** In which the film was made, with its captions; English unless it says so. */
+  language?: Language;
   id: string;
   title: string;
   seconds: number;

@@ -24,6 +24,8 @@ export const joinCallRule = z.object({ nativeAudio: z.boolean().optional(), devi
 export type JoinCall = z.output<typeof joinCallRule>;
 
 export const callHeartbeatRule = z.object({ camera: z.boolean().optional(), deviceKey });
+/** `isClosing`: the page is closed, or loaded anew. */
+export const callBeatByKeyRule = callHeartbeatRule.extend({ isClosing: z.boolean().optional() });
 
 /** `hangUp`: the person ended the call, which was not lost or taken over. */
 const leaving = z.object({ hangUp: z.boolean().optional() });

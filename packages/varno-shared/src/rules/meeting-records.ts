@@ -35,6 +35,8 @@ export const meetingPauseRule = z.object({
   pausedVia: via,
   resumedBy: id.nullable(),
   resumedVia: via.nullable(),
+  /** Its device stopped, and nobody had pressed anything. */
+  byItself: z.boolean().default(false),
 });
 export type MeetingPause = z.output<typeof meetingPauseRule>;
 

@@ -27,7 +27,12 @@ const secondsAgo = z.coerce.number().min(0).max(10_000_000);
  * device and the server may each have another idea of the time.
  */
 export const pressedRule = z
-  .object({ ago: secondsAgo.default(0), device: text(8, 64).optional() })
+  .object({
+    ago: secondsAgo.default(0),
+    device: text(8, 64).optional(),
+    /** Nobody pressed it: the device stopped recording by itself. */
+    byItself: z.boolean().optional(),
+  })
   .default({ ago: 0 });
 export type Pressed = z.output<typeof pressedRule>;
 

@@ -49,6 +49,21 @@ export const STANDARD_BUBBLE = {
   hideOnPhones: false,
 } as const;
 
+/** What the chat says until the organization writes words of its own. Everybody reads them in their language. */
+export const STANDARD_WORDS = {
+  greeting: wordKey('Hello! How can we help?'),
+  awayText: wordKey(
+    'We are away right now. Leave a message, and we will answer here as soon as we are back.',
+  ),
+} as const;
+
+/** What the server tells the team of a visitor by itself, by the id of the answer. */
+export const VISITOR_FACTS = {
+  page: wordKey('Page'),
+  organization: wordKey('Organization'),
+  app: wordKey('App'),
+} as const;
+
 /** Of the website's page on which the visitor is. */
 export const PAGE_ADDRESS_MAX = 500;
 

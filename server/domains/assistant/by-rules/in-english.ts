@@ -104,6 +104,7 @@ const GERMAN: Parts & { sentences: readonly Rule[] } = {
     [/^(?:hallo|moin|servus|guten (?:morgen|tag|abend))$/i, () => 'hello'],
     [/^(?:danke(?: schön| sehr| dir)?|vielen dank|super|prima)$/i, () => 'thanks'],
     [/^(?:hilfe|hilf mir|wer bist du|was kannst du(?: alles)?)$/i, () => 'help'],
+    [/^(?:rückgängig|mach (?:es|das) rückgängig)$/i, () => 'undo'],
     [/^wer schuldet uns (?:noch )?(?:geld|etwas)$/i, () => 'who owes us money'],
   ],
 };
@@ -140,6 +141,7 @@ const ARABIC: Parts & { sentences: readonly Rule[] } = {
     [/^(?:مرحبا|[أا]هلا|السلام عليكم|صباح الخير|مساء الخير)$/, () => 'hello'],
     [/^(?:شكرا(?: جزيلا)?|ممتاز)$/, () => 'thanks'],
     [/^(?:مساعدة|ساعدني|من [أا]نت|ماذا يمكنك [أا]ن تفعل)$/, () => 'help'],
+    [/^(?:تراجع|تراجع عن (?:ذلك|هذا))$/, () => 'undo'],
     [/^من يدين لنا(?: بالمال)?$/, () => 'who owes us money'],
   ],
 };

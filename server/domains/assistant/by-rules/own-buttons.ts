@@ -255,7 +255,7 @@ function ideaFrom(item: LookupData<'my_day'>['items'][number]): Idea {
         : `It has waited ${waitingDays} days.`;
   return {
     title: filled(wordKey('Answer ticket #{number}'), ticket),
-    detail: lines(subject && `“${subject}”`, since),
+    detail: lines(subject, since),
   };
 }
 

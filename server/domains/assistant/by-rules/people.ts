@@ -6,15 +6,25 @@ import { unsure } from './plain-answers.ts';
 type WithTeam = Pick<AgentEngineInput, 'team'>;
 type Teammate = { id: string; name: string; nickname: string | null; me: boolean };
 
-export const teammates = ({ team = [] }: WithTeam): Teammate[] =>
-  team.flatMap(({ id, name, firstName, nickname = null, me = false }) =>
+type Known = { people: Teammate[]; find: (name: string) => Teammate[] };
+/** A sentence is read in many ways, and each looks for names. */
+const known = new WeakMap<object, Known>();
+const NOBODY: NonNullable<AgentEngineInput['team']> = [];
+
+function knownOf({ team = NOBODY }: WithTeam): Known {
+  const before = known.get(team);
+  if (before) return before;
+  const people = team.flatMap(({ id, name, firstName, nickname = null, me = false }) =>
     id ? [{ id, name: name ?? firstName, nickname, me }] : [],
   );
+  const found = { people, find: nameFinder(people) };
+  known.set(team, found);
+  return found;
+}
 
-export const isTeammate = (input: WithTeam, name: string): boolean =>
-  nameFinder(teammates(input))(name).length > 0;
-
-export const teammatesIn = (said: string, input: WithTeam) => namesIn(said, nameFinder(teammates(input)));
+export const teammates = (input: WithTeam): Teammate[] => knownOf(input).people;
+export const isTeammate = (input: WithTeam, name: string): boolean => knownOf(input).find(name).length > 0;
+export const teammatesIn = (said: string, input: WithTeam) => namesIn(said, knownOf(input).find);
 
 const WHOM = 'Whom do you mean?';
 

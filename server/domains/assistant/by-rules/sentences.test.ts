@@ -240,7 +240,7 @@ test('whatever it says can be said in other languages', async () => {
       ),
   );
   // What customers wrote, and names.
-  const others = /“.*”$|^(?:Tom|Helen)/;
+  const others = /“.*”$|^(?:Tom|Helen|No hot)/;
   expect([...said].filter((line) => !others.test(line) && !patterns.some((one) => one.test(line)))).toEqual(
     [],
   );

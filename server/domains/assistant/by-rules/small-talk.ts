@@ -1,11 +1,12 @@
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import { FOLLOW_UPS } from './own-buttons.ts';
-import { answer, lines } from './plain-answers.ts';
+import { answer, lines, unsure } from './plain-answers.ts';
 
 const HELLO =
   /^sibbo$|^(?:hi|hello|hey|good (?:morning|afternoon|evening)|how are you)(?: there)?(?:,? sibbo)?$/;
 const THANKS =
   /^(?:thanks?(?: you)?(?: (?:a lot|so much|very much))?|great|perfect|nice|well done|cool|ok(?:ay)?)(?:,? sibbo)?$/;
+const UNDO = /^(?:(?:undo|cancel|stop)(?: (?:it|that|this))?|take (?:it|that|this) back)$/;
 const HELP =
   /^(?:help(?: me)?|who are you|what are you|what can (?:you|i) (?:do|ask|say)(?: .+)?|how (?:does this|do you) work)$/;
 
@@ -21,6 +22,7 @@ export function smallTalk({ person, abilities }: AgentEngineInput, said: string)
     });
   }
   if (THANKS.test(words)) return answer('You’re welcome.');
+  if (UNDO.test(words)) return unsure('Press Undo on the card, or under “What Sibbo did”.');
   if (!HELP.test(words)) return undefined;
   const text = lines(
     'I find tickets, files and free times, check sums, write replies, give tickets out and book visits.',

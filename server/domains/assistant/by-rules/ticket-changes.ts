@@ -79,11 +79,11 @@ const FILING = /^(?:file|put|move|sort|tag|label|categori[sz]e) .+ (?:under|in|i
 function whyNot(input: AgentEngineInput): object | undefined {
   const { focus, words } = input;
   const plans = waysToSay(words, input).map((said) => planByRules(recordOf(said, input)));
-  const isClearOtherwise =
+  const whom = askWhom(words, input);
+  const isClearOtherwise = () =>
     plans.some(({ kind }) => kind === 'choose') ||
     readWishes({ ...input, words: withAnyOfThem(words, input) }).length > 0;
-  const whom = isClearOtherwise && askWhom(words, input);
-  if (whom) return whom;
+  if (whom && isClearOtherwise()) return whom;
   const ofOpenOne = waysToSay(words, input).map((said) =>
     planByRules(recordOf(said, { ...input, focus: { ...focus, ticketId: 'any' } })),
   );
@@ -100,7 +100,7 @@ function whyNot(input: AgentEngineInput): object | undefined {
 }
 
 /** "#1041, #1042 and #1043" */
-const NUMBERS = /#?\d{1,9}(?:(?:,? and |, ?)#?\d{1,9})+/;
+const NUMBERS = /#?\d{1,9}(?:(?:,? and |, ?| (?=#))#?\d{1,9})+/;
 
 /** Nothing where it is about something else. */
 export function readWishes(input: AgentEngineInput): Wish[] {

@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { tellOfEnd } from '#server/core/areas.ts';
-import { now } from '#server/core/clock.ts';
+import { fromNow, now } from '#server/core/clock.ts';
 import { get, insert, run, sql, update, write } from '#server/core/database.ts';
 import { forbidden, Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
@@ -14,6 +14,7 @@ import {
   type NewChannel,
   newChannelRule,
 } from '#shared/rules/conversations.ts';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { tellOfConversation } from '../public/news.ts';
 import { channelsFor, conversationFor, wholeConversation } from './conversations.ts';
 import { addMembers } from './members.ts';
@@ -35,6 +36,8 @@ export const channelRoutes = [
 function makeChannel(member: Member, { memberIds = [], ...channel }: NewChannel): Conversation {
   const { organizationId, membershipId } = member;
   needMembers(organizationId, memberIds, 'memberIds');
+  const made = madeJustNow(member, channel);
+  if (made) return conversationFor(member, made.id);
   needFreeName(organizationId, channel.name);
   const id = randomUUID();
   insert('conversations', {
@@ -48,6 +51,17 @@ function makeChannel(member: Member, { memberIds = [], ...channel }: NewChannel)
   addMembers(id, [...new Set([membershipId, ...memberIds])], { isNew: true });
   return conversationFor(member, id);
 }
+
+/** The answer to a first attempt may have been lost: nobody should hear that they were quicker than themselves. */
+const madeJustNow = (
+  { organizationId, membershipId }: Member,
+  { name, description = null, private: isPrivate }: Omit<NewChannel, 'memberIds'>,
+): { id: string } | undefined =>
+  get(
+    sql`select id from conversations
+        where organizationId = ${organizationId} and kind = 'channel' and name = ${name} and createdById = ${membershipId}
+          and description is ${description} and private = ${isPrivate} and not archived and createdAt > ${fromNow(-HOUR_MS)}`,
+  );
 
 function changeChannel(member: Member, channel: Conversation, changes: ConversationChanges): Conversation {
   const { id, can, name, private: wasPrivate } = channel;

@@ -46,10 +46,11 @@ test('the same people have one conversation, and one has notes to oneself', asyn
 
 test('a channel is made, found, joined, left and put away', async () => {
   const { ann, ben, cleo } = team();
-  const { body: tea } = await ann.ask<Conversation>('POST', '/chat/channels', {
-    name: 'Tea!',
-    memberIds: [cleo.membershipId],
-  });
+  const make = () =>
+    ann.ask<Conversation>('POST', '/chat/channels', { name: 'Tea!', memberIds: [cleo.membershipId] });
+  const { body: tea } = await make();
+  // Its answer was lost, and it came again.
+  expect((await make()).body.id).toBe(tea.id);
   expect(tea).toMatchObject({
     name: 'tea',
     memberCount: 2,

@@ -2,7 +2,7 @@
 import { fromAreas } from '#server/core/areas.ts';
 import { all, anyOf, get, insert, sql, update, write } from '#server/core/database.ts';
 import { type Content, keepFile, type StoredFile } from '#server/core/files.ts';
-import { isNoRoom } from '#server/core/no-room.ts';
+import { passes } from '#server/core/no-room.ts';
 import { notFound } from '#server/core/refusal.ts';
 import type { Language } from '#shared/languages.ts';
 import type { FileInfo } from '#shared/records/files.ts';
@@ -110,7 +110,7 @@ export async function prepareToShow(fileId: string): Promise<void> {
   } catch (error) {
     // A damaged picture, or a file that only calls itself one, can be saved like any other.
     console.warn(`A file cannot be shown. ${error}`);
-    if (isNoRoom(error)) return;
+    if (passes(error)) return;
   }
   noteTried(fileId);
 }

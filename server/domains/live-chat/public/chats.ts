@@ -18,6 +18,7 @@ import {
 import type { LiveChatAssistant } from '#shared/records/live-chat-assistant.ts';
 import type { ChatHandOver, Ticket } from '#shared/records/tickets.ts';
 import type { CollectedField } from '#shared/vocabulary/chat-flow.ts';
+import { VISITOR_FACTS } from '#shared/vocabulary/live-chat.ts';
 import { isWithinHours } from '#shared/vocabulary/vavado-hours.ts';
 import { widgetOf } from '../settings.ts';
 
@@ -76,7 +77,7 @@ export function openVisitorChat({
   const token = keyFrom(clientKey);
   let ticketId = chatWithKey(token)?.ticketId;
   if (!ticketId) {
-    const where = page ? [{ id: 'page', label: 'Page', value: page }] : [];
+    const where = page ? [{ id: 'page', label: VISITOR_FACTS.page, value: page }] : [];
     const opened = openLiveChat({ ...words, answers: [...answers, ...where] });
     ticketId = opened.ticketId;
     const keyHash = hashOf(token);

@@ -5,7 +5,7 @@
 import type { ImapFlow } from 'imapflow';
 import { steadyInMs } from '#server/core/clock.ts';
 import { run, sql, update, write } from '#server/core/database.ts';
-import { isNoRoom } from '#server/core/no-room.ts';
+import { isNoRoom, passes } from '#server/core/no-room.ts';
 import { isStorageFull } from '#server/domains/files/public/storage.ts';
 import { HISTORY_PER_MINUTE } from '#shared/vocabulary/mailboxes.ts';
 import type { Receiver } from '../public/incoming-mail.ts';
@@ -87,7 +87,7 @@ async function bringIn(
     const at = arrivalOf(mail);
     const taking = { place: { folder, uidValidity, uid }, isHistoric: true, alongside: () => count(true) };
     isNew = await takeIn(mailbox, mail.source, at, taking).catch((error: unknown) => {
-      if (isNoRoom(error)) throw error;
+      if (passes(error)) throw error;
       console.error(`An older e-mail to ${mailbox.address} could not be read.`, error);
       return takeIn(mailbox, mail.source ?? Buffer.of(), at, { ...taking, asItCame: true });
     });

@@ -4,7 +4,7 @@
  */
 import { now } from '#server/core/clock.ts';
 import { all, get, insert, run, sql, write } from '#server/core/database.ts';
-import { isNoRoom, onceThereIsRoom } from '#server/core/no-room.ts';
+import { onceThereIsRoom, passes } from '#server/core/no-room.ts';
 import type { Receiver } from '../public/incoming-mail.ts';
 import { takeIn } from './take-in.ts';
 
@@ -41,7 +41,7 @@ async function takeNextKept(mailboxId: string): Promise<void> {
   if (!kept) return;
   const source = Buffer.from(kept.source);
   await takeIn(mailbox, source, kept.at).catch((error: unknown) => {
-    if (isNoRoom(error)) throw error;
+    if (passes(error)) throw error;
     // Those behind it go on.
     console.error(`A kept e-mail to ${mailbox.address} could not be read.`, error);
     return takeIn(mailbox, source, kept.at, { asItCame: true });

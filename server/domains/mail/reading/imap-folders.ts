@@ -8,7 +8,7 @@ import type { FetchMessageObject, FetchQueryObject, ImapFlow } from 'imapflow';
 import { simpleParser } from 'mailparser';
 import { fromNow, now } from '#server/core/clock.ts';
 import { all, get, insert, run, sql, update, write } from '#server/core/database.ts';
-import { isNoRoom } from '#server/core/no-room.ts';
+import { passes } from '#server/core/no-room.ts';
 import { DAY_MS, HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { waitAfter } from '#shared/wait-after.ts';
 import type { ServerPlace } from '../housekeeping/server-mails.ts';
@@ -128,7 +128,7 @@ async function takeFrom(client: ImapFlow, mailbox: Receiver, { place, isLastTry 
     return true;
   } catch (error) {
     console.error(`An e-mail to ${mailbox.address} could not be saved.`, error);
-    if (isNoRoom(error) || !isLastTry) return false;
+    if (passes(error) || !isLastTry) return false;
   }
   // It is something about this very e-mail.
   await takeIn(mailbox, mail.source, at, { place, asItCame: true });

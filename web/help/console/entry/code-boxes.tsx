@@ -45,7 +45,7 @@ export function CodeBoxes({ value, onChange, hasFailed, disabled }: CodeBoxesPro
       </div>
       <input
         ref={input}
-        aria-label={translate('Code')}
+        aria-label={translate('Code|digits')}
         inputMode="numeric"
         autoComplete="one-time-code"
         maxLength={CODE_DIGITS}

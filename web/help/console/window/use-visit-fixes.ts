@@ -3,6 +3,7 @@ import { useState } from 'react';
 import type { FixPreview } from '#shared/records/support-visits.ts';
 import type { SupportFix } from '#shared/vocabulary/support-visits.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { translateSaid } from '#web/foundation/words.ts';
 import { confirmFix, previewFix, refreshVisit } from '../queries.ts';
 import type { VisitScope } from '../visit-scope.ts';
 
@@ -23,7 +24,7 @@ export function useVisitFixes(scope: VisitScope, onDone: (kind: SupportFix) => v
     mutationFn: ({ previewId }: FixPreview) => confirmFix(scope, previewId),
     onSuccess: ({ words }, { kind }) => {
       setPreview(null);
-      toast(words);
+      toast(translateSaid(words));
       onDone(kind);
       refreshVisit(scope);
     },

@@ -1,5 +1,4 @@
 import { useMutation } from '@tanstack/react-query';
-import { useState } from 'react';
 import type { Mailbox } from '#shared/records/mailboxes.ts';
 import { MAILBOX_LIMITS } from '#shared/vocabulary/mailboxes.ts';
 import { classes } from '#web/foundation/look/classes.ts';
@@ -10,28 +9,36 @@ import { TextArea } from '#web/foundation/ui/fields.tsx';
 import { FormSheet } from '#web/foundation/ui/form-sheet.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate, unmarked } from '#web/foundation/words.ts';
 import { saveAcknowledgement } from './queries.ts';
+
+type Edits = { enabled?: boolean; text?: string; outOfHoursText?: string };
+const NOTHING: Edits = {};
 
 /** The mailbox's “we got your email” reply. */
 export function AutoReplyDialog({ mailbox, onClose }: { mailbox: Mailbox; onClose: () => void }) {
   const { id, name, address, replies, sendAs, acknowledgement } = mailbox;
   const toast = useToast();
   const hasHours = Boolean(useVavadoSettings().data?.hours);
-  const [began] = useState(() => ({
+  const { form: edits, change, clear } = useUnsentForm(`automatic-reply.${id}`, NOTHING);
+  const form = {
     enabled: acknowledgement.enabled,
     text: acknowledgement.text ?? offeredText(),
     outOfHoursText: acknowledgement.outOfHoursText ?? '',
-  }));
-  const [form, setForm] = useState(began);
-  const change = (changed: Partial<typeof form>) => setForm((before) => ({ ...before, ...changed }));
+    ...edits,
+  };
+  const leave = () => {
+    clear();
+    onClose();
+  };
   const cannotSend = replies === 'none';
   const isImpossible = form.enabled && (cannotSend || form.text.trim() === '');
   const saving = useMutation({
     mutationFn: () => saveAcknowledgement(id, form),
     onSuccess: () => {
       toast(form.enabled ? translate('The automatic reply is on') : translate('Saved'));
-      onClose();
+      leave();
     },
   });
   return (
@@ -40,10 +47,9 @@ export function AutoReplyDialog({ mailbox, onClose }: { mailbox: Mailbox; onClos
       verb={translate('Save')}
       isWhole={!isImpossible}
       sending={saving}
-      lost={
-        JSON.stringify(form) !== JSON.stringify(began) && translate('What you changed in this reply is lost.')
-      }
-      onClose={onClose}
+      lost={Object.keys(edits).length > 0 && translate('What you changed in this reply is lost.')}
+      isKept
+      onClose={leave}
     >
       <p>
         {translate(

@@ -15,6 +15,7 @@ import { TextArea, TextField } from '#web/foundation/ui/fields.tsx';
 import { FormSheet } from '#web/foundation/ui/form-sheet.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { providerNames } from '../connecting/providers.tsx';
 import { ServerFields } from '../connecting/server-fields.tsx';
@@ -29,19 +30,28 @@ import { changeMailbox } from '../queries.ts';
 import style from './settings.module.css';
 
 /** What was edited, and nothing else: colleagues may change the rest meanwhile. */
-type Edits = { name?: string; signature?: string; imap?: ServerForm; smtp?: ServerForm; sends?: boolean };
+type Edits = Words & { imap?: ServerForm; smtp?: ServerForm; sends?: boolean };
+/** These the device keeps. Passwords it never does. */
+type Words = { name?: string; signature?: string };
+const NO_WORDS: Words = {};
 
 /** The name of a mailbox, its shared signature and its servers. */
 export function MailboxSettingsDialog({ mailbox, onClose }: { mailbox: Mailbox; onClose: () => void }) {
   const { id, address, connection, inbound } = mailbox;
   const toast = useToast();
-  const [edits, setEdits] = useState<Edits>({});
-  const edit = (changed: Edits) => setEdits((before) => ({ ...before, ...changed }));
+  const { form: words, change: write, clear } = useUnsentForm(`mailbox.${id}`, NO_WORDS);
+  const [servers, setServers] = useState<Omit<Edits, keyof Words>>({});
+  const edits: Edits = { ...words, ...servers };
+  const edit = (changed: typeof servers) => setServers((before) => ({ ...before, ...changed }));
+  const leave = () => {
+    clear();
+    onClose();
+  };
   const saving = useMutation({
     mutationFn: () => changeMailbox(id, changesIn(edits, mailbox)),
     onSuccess: () => {
       toast(translate('Mailbox saved'));
-      onClose();
+      leave();
     },
   });
   const sends = edits.sends ?? mailbox.smtp !== null;
@@ -52,18 +62,19 @@ export function MailboxSettingsDialog({ mailbox, onClose }: { mailbox: Mailbox; 
       verb={translate('Save')}
       sending={saving}
       lost={Object.keys(edits).length > 0 && translate('What you changed about this mailbox is lost.')}
-      onClose={onClose}
+      isKept={Object.keys(servers).length === 0}
+      onClose={leave}
     >
       <TextField
         label={translate('Name your team sees')}
         dir="auto"
         maxLength={MAILBOX_LIMITS.name}
         value={edits.name ?? mailbox.name}
-        onChange={({ target }) => edit({ name: target.value })}
+        onChange={({ target }) => write({ name: target.value })}
       />
       <SharedSignature
         signature={edits.signature ?? mailbox.signature ?? ''}
-        onChange={(signature) => edit({ signature })}
+        onChange={(signature) => write({ signature })}
       />
       {connection === 'password' ? (
         <>

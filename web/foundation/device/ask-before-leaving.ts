@@ -1,0 +1,10 @@
+/** What would be lost with the page. As long as there is any, the browser asks whether the page may go. */
+const atStake = new Set<unknown>();
+const stay = (event: Event) => event.preventDefault();
+
+export function askBeforeLeaving(what: unknown, isAtStake: boolean): void {
+  if (isAtStake) atStake.add(what);
+  else atStake.delete(what);
+  if (atStake.size > 0) addEventListener('beforeunload', stay);
+  else removeEventListener('beforeunload', stay);
+}
