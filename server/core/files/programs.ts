@@ -77,11 +77,7 @@ export function runProgram(
     });
     // It finds nothing of ours there, neither settings nor secrets.
     const env = { PATH: process.env.PATH, HOME: folder, TMPDIR: folder, LANG: 'C.UTF-8', ...settings };
-<<<<<<< HEAD
-    order({ id, name, parameters, folder, env, isAwaited, outlives, isTaken: take !== undefined });
-=======
-    starter.order({ id, name, parameters, folder, env, isAwaited, isTaken: take !== undefined });
->>>>>>> main
+    starter.order({ id, name, parameters, folder, env, isAwaited, outlives, isTaken: take !== undefined });
     if (signal.aborted) end();
   });
 }
