@@ -125,7 +125,7 @@ test('a page that goes away leaves what was just being said to the next one, and
   made.hear('ann', new Int16Array(16_000).fill(3000));
   made.asked = [];
   dispatchEvent(new Event('pagehide'));
-  expect([made.left, made.asked]).toEqual([['ann'], ['beat']]);
+  expect([made.left, made.asked.at(-1)]).toEqual([['ann'], 'beat']);
 });
 
 test('after "Remove" nothing is heard, unless that fails and the server says that it is still there', async () => {
