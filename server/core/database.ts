@@ -186,7 +186,9 @@ export type TableChanges = Readonly<Record<string, string>>;
 
 /** Opens the file (or `:memory:`) and makes the changes to its areas' tables that it does not have yet. */
 export function openDatabase(file: string, areas: readonly { name: string; tables?: TableChanges }[]): void {
-  connect(file, { enableForeignKeyConstraints: true }).exec('pragma journal_mode = wal;');
+  const opened = connect(file, { enableForeignKeyConstraints: true });
+  // In KB. With the usual 2 MB, answers that look at thousands of rows read half of them from the file each time.
+  opened.exec('pragma journal_mode = wal; pragma cache_size = -16000;');
   write(() => {
     run(sql`create table if not exists tableChanges (name text primary key) strict, without rowid`);
     nameCountedChanges();

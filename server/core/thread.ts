@@ -2,20 +2,12 @@ import { Worker } from 'node:worker_threads';
 
 /**
  * For long work that would keep everybody waiting: runs the file in a thread of its own, and answers what that posts.
- * `ending` stops it. It fails where it needs more memory than `mostMb`.
+ * `ending` stops it. What strangers send belongs into a process, which gives all its memory back.
  */
-export function inThread<Answer>(
-  file: URL,
-  workerData: object,
-  ending: AbortSignal,
-  mostMb?: number,
-): Promise<Answer> {
+export function inThread<Answer>(file: URL, workerData: object, ending: AbortSignal): Promise<Answer> {
   return new Promise((resolve, reject) => {
     // By default, what is forgotten at once is left lying about until it takes tens of megabytes.
-    const resourceLimits = {
-      maxYoungGenerationSizeMb: 4,
-      ...(mostMb !== undefined && { maxOldGenerationSizeMb: mostMb }),
-    };
+    const resourceLimits = { maxYoungGenerationSizeMb: 4 };
     const worker = new Worker(file, { workerData, resourceLimits });
     const end = () => void worker.terminate();
     ending.addEventListener('abort', end);

@@ -1,4 +1,7 @@
-/** What reading-thread.ts is asked. */
+/** Where `reading-process.ts` leaves its answer, in the folder in which it runs. */
+export const ANSWER = 'answer.json';
+
+/** What it is asked. */
 export type ReadingTask =
   | { kind: 'text'; path: string }
   /** Also answers the pages that are only pictures. */

@@ -1,12 +1,14 @@
-/** Reads a text or a PDF in a thread of its own: it comes from a stranger, and may keep a computer busy for minutes. */
+/**
+ * Reads a text or a PDF in a process of its own: it comes from a stranger, and may keep a computer busy for minutes. All memory that
+ * this takes is free again afterwards.
+ */
 import { closeSync, openSync, readFileSync, readSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { parentPort, workerData } from 'node:worker_threads';
 import { createCanvas } from '@napi-rs/canvas';
 import { getDocument, type PDFPageProxy, VerbosityLevel } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import { keptText, MOST_LETTERS } from './kept-text.ts';
-import type { ReadingTask, ReadPdf, ReadText } from './reading-task.ts';
+import { ANSWER, type ReadingTask, type ReadPdf, type ReadText } from './reading-task.ts';
 
 /** A page number is no text. */
 const FEW_LETTERS = 20;
@@ -85,11 +87,13 @@ async function draw({
   writeFileSync(target, canvas.toBuffer('image/png'));
 }
 
-const task = workerData as ReadingTask;
-const answer =
-  task.kind === 'draw'
-    ? await draw(task)
-    : task.kind === 'pdf'
-      ? await readPdf(task.path)
-      : readText(task.path);
-parentPort?.postMessage(answer, []);
+const read = (task: ReadingTask) =>
+  task.kind === 'draw' ? draw(task) : task.kind === 'pdf' ? readPdf(task.path) : readText(task.path);
+try {
+  const answer = await read(JSON.parse(process.argv[2] ?? '') as ReadingTask);
+  writeFileSync(ANSWER, JSON.stringify(answer ?? null));
+} catch (error) {
+  // Whoever asked tells why.
+  console.error(error instanceof Error ? error.message : error);
+  process.exitCode = 1;
+}
