@@ -74,7 +74,14 @@ const hears = (who: string) => {
 
 beforeEach(() => {
   vi.useFakeTimers();
-  Object.assign(made, { sayAloud: async () => {}, heard: [], left: [], asked: [], isAway: false, state: 'live' });
+  Object.assign(made, {
+    sayAloud: async () => {},
+    heard: [],
+    left: [],
+    asked: [],
+    isAway: false,
+    state: 'live',
+  });
   [here, statuses] = [room, []];
 });
 afterEach(() => {

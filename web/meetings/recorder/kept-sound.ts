@@ -107,9 +107,15 @@ export function keepSound(piece: KeptPiece, second: number, sound: Blob): void {
 export function keepSoundAtOnce(piece: KeptPiece, parts: readonly ArrayBuffer[]): void {
   try {
     const change = opened?.transaction(['pieces', 'seconds'], 'readwrite');
-    void change?.objectStore('pieces').put(piece).catch(() => {});
+    void change
+      ?.objectStore('pieces')
+      .put(piece)
+      .catch(() => {});
     parts.forEach((part, place) => {
-      void change?.objectStore('seconds').put(part, [...keyOf(piece), place]).catch(() => {});
+      void change
+        ?.objectStore('seconds')
+        .put(part, [...keyOf(piece), place])
+        .catch(() => {});
     });
     change?.done.catch(() => {});
     change?.commit();

@@ -304,7 +304,8 @@ const pausedWords = ({ from, to }: Times) =>
   to ? translate('Paused from {from} to {to}', { from, to }) : translate('Paused from {from}', { from });
 
 function lostWords({ from, to }: Times): string {
-  if (!to) return translate('Sibbo could not listen from {from} on. What was said then is missing.', { from });
+  if (!to)
+    return translate('Sibbo could not listen from {from} on. What was said then is missing.', { from });
   return from === to
     ? translate('Sibbo could not listen for a moment at {from}. What was said then is missing.', { from })
     : translate('Sibbo could not listen from {from} to {to}. What was said then is missing.', { from, to });

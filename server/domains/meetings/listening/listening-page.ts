@@ -3,9 +3,9 @@ import { mkdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { isLocked } from '#server/core/process-lock.ts';
 import { BROWSER_PARAMETERS, findBrowser } from '#server/core/files/browser.ts';
 import { runProgram } from '#server/core/files/programs.ts';
+import { isLocked } from '#server/core/process-lock.ts';
 import { settings } from '#server/core/settings.ts';
 import { LONGEST_MS } from '../coming-end.ts';
 

@@ -19,9 +19,14 @@ const told = child.stdio[4] as NodeJS.ReadableStream;
 child.on('error', () => process.exit(1));
 child.on('exit', (code) => process.exit(code ?? 1));
 orders.on('error', () => {});
-orders.write(`${JSON.stringify({ id: 1, method: 'Target.setDiscoverTargets', params: { discover: true } })}\0`);
+orders.write(
+  `${JSON.stringify({ id: 1, method: 'Target.setDiscoverTargets', params: { discover: true } })}\0`,
+);
 
-type Event = { method?: string; params?: { targetId?: string; targetInfo?: { targetId: string; type: string } } };
+type Event = {
+  method?: string;
+  params?: { targetId?: string; targetInfo?: { targetId: string; type: string } };
+};
 
 let page: string | undefined;
 function hear({ method, params }: Event): void {

@@ -52,7 +52,12 @@ export function lastHeardOf({ id, announcedAt }: Listening): string {
                (select max(toAt) from meetingPauses where meetingId = ${id}) as resumedAt`,
   ) ?? { soundAt: null, resumedAt: null };
   const times = [announcedAt, latest?.startedAt, latest?.seenAt, soundAt, resumedAt];
-  return times.map((time) => time ?? '').toSorted().at(-1) ?? '';
+  return (
+    times
+      .map((time) => time ?? '')
+      .toSorted()
+      .at(-1) ?? ''
+  );
 }
 
 /** When the latest device was last there, where it is gone and never said so. One beat may be lost. */

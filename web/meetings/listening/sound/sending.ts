@@ -77,7 +77,11 @@ export function createListenQueue({ onSent, send: upload = uploadListenPiece }: 
     const sound = await soundOf(piece).catch(() => null);
     // It stays on the device for the next page, and the others do not wait for it.
     if (!sound) return 'given up';
-    const sent = await upload(piece.heard, { seq: piece.seq, seconds: (piece.to - piece.from) / 1000, sound });
+    const sent = await upload(piece.heard, {
+      seq: piece.seq,
+      seconds: (piece.to - piece.from) / 1000,
+      sound,
+    });
     if (sent !== 'retry') await forgetSound(piece);
     return sent;
   }
