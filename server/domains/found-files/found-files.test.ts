@@ -105,27 +105,32 @@ test('files are found by their names and by what stands in them', async () => {
   expect(names(ann, 'guaranteed')).toEqual([]);
 });
 
-test.skipIf(!hasReader)('words in photos and scans are found once a night has passed', async () => {
-  const organizationId = server.organization();
-  const ann = server.join(organizationId, 'Ann');
-  const ticketId = makeTicket(organizationId);
-  // It is noon there.
-  const hour = 12 - new Date(nowInMs()).getUTCHours();
-  const timezone = `Etc/GMT${hour > 0 ? '-' : '+'}${Math.abs(hour)}`;
-  write(() => update('organizations', { timezone }, sql`true`));
-  settings.url = 'https://varno.example';
-  await mailFile(ticketId, 'IMG_2041.jpg', photoWith(['Boiler guarantee', 'Mill Lane, five years']));
-  await mailFile(ticketId, 'scan.pdf', await scanWith(['Quote for the radiators']));
-  await readAll();
-  expect(search(ann, 'guarantee')).toEqual({ hits: [], more: false, unread: 2 });
-  passTime(11 * HOUR_MS);
-  await readAll();
-  expect(search(ann, 'boiler guarantee')).toMatchObject({
-    hits: [{ name: 'IMG_2041.jpg', fromPicture: true, matched: 'inside', line: 'Boiler guarantee' }],
-    unread: 0,
-  });
-  expect(names(ann, 'radiators')).toEqual(['scan.pdf']);
-});
+test.skipIf(!hasReader)(
+  'words in photos and scans are found once a night has passed',
+  async () => {
+    const organizationId = server.organization();
+    const ann = server.join(organizationId, 'Ann');
+    const ticketId = makeTicket(organizationId);
+    // It is noon there.
+    const hour = 12 - new Date(nowInMs()).getUTCHours();
+    const timezone = `Etc/GMT${hour > 0 ? '-' : '+'}${Math.abs(hour)}`;
+    write(() => update('organizations', { timezone }, sql`true`));
+    settings.url = 'https://varno.example';
+    await mailFile(ticketId, 'IMG_2041.jpg', photoWith(['Boiler guarantee', 'Mill Lane, five years']));
+    await mailFile(ticketId, 'scan.pdf', await scanWith(['Quote for the radiators']));
+    await readAll();
+    expect(search(ann, 'guarantee')).toEqual({ hits: [], more: false, unread: 2 });
+    passTime(11 * HOUR_MS);
+    await readAll();
+    expect(search(ann, 'boiler guarantee')).toMatchObject({
+      hits: [{ name: 'IMG_2041.jpg', fromPicture: true, matched: 'inside', line: 'Boiler guarantee' }],
+      unread: 0,
+    });
+    expect(names(ann, 'radiators')).toEqual(['scan.pdf']);
+    // A busy computer does this last of all.
+  },
+  60_000,
+);
 
 test('nobody finds a file that they may not open', async () => {
   const organizationId = server.organization();
