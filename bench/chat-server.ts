@@ -23,6 +23,7 @@ import { monitoring, sinceLast } from '../tests/support/server-monitor.ts';
 
 const PEOPLE = 100;
 const LENGTHS = [5000, 500_000];
+const STEP = 10_000;
 const PAGES_READ = 200;
 const SECONDS = 30;
 const MESSAGE_GAP_MS = 500;
@@ -48,13 +49,19 @@ const file = await addFile([Buffer.from('Hello')], {
 /** A channel with so many messages. Those of the newest page carry all that messages can. */
 function fillChannel(length: number): string {
   const conversationId = makeConversation(people, { name: `channel-${length}`, lastSeq: length });
-  write(() => {
-    run(
-      sql`with recursive numbers (number) as (select 1 union all select number + 1 from numbers where number < ${length})
+  // In steps: the server writes, too, and waits for each of them.
+  for (let from = 1; from <= length; from += STEP) {
+    const to = Math.min(from + STEP - 1, length);
+    write(() =>
+      run(
+        sql`with recursive numbers (number) as (select ${from} union all select number + 1 from numbers where number < ${to})
           insert into messages (id, organizationId, conversationId, seq, authorId, text, at)
           select lower(hex(randomblob(16))), ${organizationId}, ${conversationId}, number, ${second.membershipId},
             'The van is back, and the boiler in Mill Lane is warm again.', '2026-01-01T08:00:00.000Z' from numbers`,
+      ),
     );
+  }
+  write(() => {
     for (let number = 0; number < 50; number += 1) {
       const answered = addMessage(conversationId, { authorId: first.membershipId, text: 'Who has the van?' });
       addMessage(conversationId, { authorId: second.membershipId, text: 'Ben', parentId: answered });

@@ -8,7 +8,9 @@ const node = spawnSync('npx', ['node', '-p', 'process.execPath'], {
   encoding: 'utf8',
   shell: process.platform === 'win32',
 });
-const server = spawn(node.stdout.trim(), ['--env-file-if-exists=.env', 'server/main.ts'], {
+// What requests leave behind would pile up to 128 MB, and make nothing faster.
+const flags = ['--max-semi-space-size=16', '--env-file-if-exists=.env'];
+const server = spawn(node.stdout.trim(), [...flags, 'server/main.ts'], {
   stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
 });
 const running = [server];

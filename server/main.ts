@@ -1,6 +1,5 @@
-// oxlint-disable-next-line import/no-unassigned-import -- it has to come before all others
-import './core/spare-memory.ts';
 import { createSecureServer } from 'node:http2';
+import { join, resolve } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { serve } from '@hono/node-server';
 import { moveClock } from './core/clock.ts';
@@ -13,6 +12,9 @@ import { readyKeys } from './core/secrets.ts';
 import { settings } from './core/settings.ts';
 import { domains } from './domains/index.ts';
 import { openData } from './open-data.ts';
+
+// For threads and helper processes: making JavaScript of our files takes half a second and 30 MB in each of them.
+process.env.NODE_COMPILE_CACHE ??= join(resolve(settings.data), 'compiled-code');
 
 if (!(settings.port >= 0 && settings.port < 65_536)) fail('VARNO_PORT has to be a number below 65536.');
 // First of all: whatever follows would disturb another server that works there.

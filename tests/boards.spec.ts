@@ -176,3 +176,29 @@ test('a board outlives its server', async ({ team, server, browser }) => {
   await expectSamePicture(here, there);
   await own.end();
 });
+
+test('words that somebody is writing outlive a browser that crashes, and the board', async ({ team }) => {
+  const [ann, ben] = [await team.join('Ann', 'owner'), await team.join('Ben')];
+  const id = newWall(ann, 0);
+  const textsOf = async () =>
+    (await itemsOf(ann.api, id)).flatMap(({ data }) => ('text' in data ? data.text : []));
+  const write = async (page: Page, text: string) => {
+    await page.keyboard.press('n');
+    await stageOf(page).click({ position: { x: 300, y: 300 } });
+    await expect(page.getByRole('textbox', { name: 'Note text' })).toBeFocused();
+    await page.keyboard.type(text);
+  };
+  await openBoard(ben.page, id);
+  await write(ben.page, 'Agreed: two vans');
+  await ben.page.waitForFunction(() => Object.values(localStorage).some((kept) => kept.includes('two vans')));
+  void ben.page.goto('chrome://crash').catch(() => {});
+  const page = await ben.page.context().newPage();
+  await openBoard(page, id);
+  await expect.poll(textsOf).toContain('Agreed: two vans');
+
+  await write(page, 'And a trailer');
+  await ann.api.delete(`/api/v1/boards/${id}`);
+  await expect(page.getByRole('heading', { name: 'This board was deleted' })).toBeVisible();
+  await expect(page.getByRole('textbox', { name: 'What you had written' })).toHaveValue('And a trailer');
+  await expectAccessible(page);
+});

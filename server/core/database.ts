@@ -186,7 +186,9 @@ export type TableChanges = Readonly<Record<string, string>>;
 
 /** Opens the file (or `:memory:`) and makes the changes to its areas' tables that it does not have yet. */
 export function openDatabase(file: string, areas: readonly { name: string; tables?: TableChanges }[]): void {
-  connect(file, { enableForeignKeyConstraints: true }).exec('pragma journal_mode = wal;');
+  const opened = connect(file, { enableForeignKeyConstraints: true });
+  // In KB. With the usual 2 MB, answers that look at thousands of rows read half of them from the file each time.
+  opened.exec('pragma journal_mode = wal; pragma cache_size = -16000;');
   write(() => {
     run(sql`create table if not exists tableChanges (name text primary key) strict, without rowid`);
     nameCountedChanges();
@@ -213,23 +215,23 @@ function connect(file: string, options: DatabaseSyncOptions): DatabaseSync {
   return database;
 }
 
-/** For another thread, which then reads everything as it is at this moment, whatever happens meanwhile. */
+/** For another process, which then reads everything as it is at this moment, whatever happens meanwhile. */
 export function openSnapshot(file: string): void {
   connect(file, { readOnly: true }).exec('begin; select 1 from sqlite_schema;');
 }
 
 /**
- * For another thread that removes whole sets of records: each table is on its own, so removing a row neither looks for
+ * For another process that removes whole sets of records: each table is on its own, so removing a row neither looks for
  * others that refer to it nor removes them.
  */
 export function openWithoutReferences(file: string): void {
   connect(file, { enableForeignKeyConstraints: false });
 }
 
-/** For other threads. */
+/** For other processes. */
 export function databaseFile(): string {
   const file = open().location();
-  if (file === null) throw new Error('Other threads reach only a database that is a file.');
+  if (file === null) throw new Error('Other processes reach only a database that is a file.');
   return file;
 }
 

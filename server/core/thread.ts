@@ -1,21 +1,13 @@
 import { Worker } from 'node:worker_threads';
 
 /**
- * For long work that would keep everybody waiting: runs the file in a thread of its own, and answers what that posts.
- * `ending` stops it. It fails where it needs more memory than `mostMb`.
+ * Runs the file in a thread of its own, and answers what that posts. `ending` stops it. Work that takes longer than a moment, or much
+ * memory, belongs into a process (`files/own-process.ts`).
  */
-export function inThread<Answer>(
-  file: URL,
-  workerData: object,
-  ending: AbortSignal,
-  mostMb?: number,
-): Promise<Answer> {
+export function inThread<Answer>(file: URL, workerData: object, ending: AbortSignal): Promise<Answer> {
   return new Promise((resolve, reject) => {
     // By default, what is forgotten at once is left lying about until it takes tens of megabytes.
-    const resourceLimits = {
-      maxYoungGenerationSizeMb: 4,
-      ...(mostMb !== undefined && { maxOldGenerationSizeMb: mostMb }),
-    };
+    const resourceLimits = { maxYoungGenerationSizeMb: 4 };
     const worker = new Worker(file, { workerData, resourceLimits });
     const end = () => void worker.terminate();
     ending.addEventListener('abort', end);

@@ -25,8 +25,8 @@ export async function startServer(data: string, settings: NodeJS.ProcessEnv = {}
       VARNO_COUNTRY_LIST: 'none',
       ...settings,
     },
-    // The runner's own flags would make the server load its modules through the runner.
-    execArgv: [],
+    // As `npm start` has it. The runner's own flags would make the server load its modules through the runner.
+    execArgv: ['--max-semi-space-size=16'],
     stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
   });
   const [{ address }] = (await once(child, 'message')) as [{ address: string }];

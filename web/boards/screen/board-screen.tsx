@@ -1,6 +1,7 @@
 import { Minimize } from 'lucide-react';
-import { type MouseEvent, useEffect, useRef, useState } from 'react';
+import { type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
+import { LeftWords } from '#web/foundation/compose/left-words.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
 import { isPhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import { onDemand } from '#web/foundation/on-demand.tsx';
@@ -11,6 +12,7 @@ import { translate } from '#web/foundation/words.ts';
 import { DeleteBoardDialog } from '../list/delete-board-dialog.tsx';
 import { presentPeople } from '../people/person-name.ts';
 import type { BoardStore } from '../store/board-store.ts';
+import { waitingWords } from '../store/content.ts';
 import { useBoardState } from '../store/use-board-state.ts';
 import { useLeavingTv } from '../tv/leaving-tv.ts';
 import { BackToBoards } from './back-to-boards.tsx';
@@ -46,6 +48,10 @@ export function BoardScreen(props: Props) {
   const title = useBoardState(store, ({ board }) => board?.title);
   const boardDeleted = useBoardState(store, (state) => state.boardDeleted);
   const error = useBoardState(store, (state) => state.error);
+  const left = useBoardState(store, (state) =>
+    // What somebody was just writing comes once its box has gone.
+    state.status === 'removed' ? [state.leftWords, waitingWords(state)].filter(Boolean).join('\n\n') : '',
+  );
   useDocumentTitle(title ?? translate('Lumra'));
   const isClosed = status === 'error' && title === undefined;
   useLeavingTv(tvMode && (status === 'removed' || isClosed), isClosed ? TV_WAITING_MS : TV_GONE_MS);
@@ -57,7 +63,11 @@ export function BoardScreen(props: Props) {
     const text = boardDeleted
       ? translate('The host deleted the board.')
       : translate('The host took you off the board.');
-    return <Instead title={title} text={text} hasBack={!publicMode} />;
+    return (
+      <Instead title={title} text={text} hasBack={!publicMode}>
+        <LeftWords text={left} />
+      </Instead>
+    );
   }
   if (isClosed) {
     const title = translate('This board could not be opened');
@@ -67,11 +77,14 @@ export function BoardScreen(props: Props) {
   return <OpenBoard {...props} />;
 }
 
-function Instead({ title, text, hasBack }: { title: string; text: string; hasBack: boolean }) {
+type InsteadProps = { title: string; text: string; hasBack: boolean; children?: ReactNode };
+
+function Instead({ title, text, hasBack, children }: InsteadProps) {
   return (
     <div className={style.instead} role="alert">
       <h1>{title}</h1>
       <p>{text}</p>
+      {children}
       {hasBack && <BackToBoards />}
     </div>
   );

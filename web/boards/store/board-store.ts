@@ -26,10 +26,10 @@ import { newClientKey } from '#web/foundation/client-key.ts';
 import { translate, translateSaid } from '#web/foundation/words.ts';
 import { boardRequest, isKeyGone } from '../board-client.ts';
 import { noteInPlaceOf } from '../gestures/new-items.ts';
-import { applyOwn, withAccepted, withPending, wordsIn } from './content.ts';
+import { applyOwn, waitingWords, withAccepted, withPending, wordsIn } from './content.ts';
 import { createCore } from './core.ts';
 import { createFollowing } from './following.ts';
-import { inheritBatches, type KeptBatch, keepBatch } from './kept-work.ts';
+import { inheritBatches, type KeptBatch, keepBatch, keepWriting } from './kept-work.ts';
 import { createOutbox, retryDelays, stillPending } from './outbox.ts';
 import { createPresence, showLive } from './presence.ts';
 import type { BoardStoreState, PendingBatch } from './state.ts';
@@ -308,7 +308,7 @@ export function createBoardStore(key: string) {
     clearTimeout(nextLoad);
     outbox.stop();
     presence.stop();
-    patch({ status: 'removed', boardDeleted, pending: [] });
+    patch({ status: 'removed', boardDeleted, leftWords: waitingWords(get()), pending: [] });
   }
 
   function onPeople(people: BoardPerson[]): void {
@@ -347,6 +347,11 @@ export function createBoardStore(key: string) {
     commit,
     /** For words that somebody leaves behind while the host holds everyone back: they go up later. */
     commitLater: (ops: readonly BoardOp[]) => void change(ops, { mayWait: true }),
+    /** Words that are still being written; null once they are not. */
+    keepWriting: (batch: KeptBatch | null) => {
+      const { me } = get();
+      if (me) keepWriting(me.personId, batch);
+    },
     undo: () => turnBack('undo', 'redo'),
     redo: () => turnBack('redo', 'undo'),
 

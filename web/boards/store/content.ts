@@ -7,7 +7,7 @@ import { applyBoardOp, type BoardContent, type OpResult } from '#shared/boards/a
 import { inverseOf } from '#shared/boards/invert-op.ts';
 import { isLockedReport, sortPages } from '#shared/boards/items.ts';
 import type { BoardItem, BoardMe, BoardOp } from '#shared/records/boards.ts';
-import type { PendingBatch } from './state.ts';
+import type { BoardStoreState, PendingBatch } from './state.ts';
 
 /** A copy that changes while one thing after the other is applied to it. */
 type Draft = { items: Map<string, BoardItem>; pages: BoardContent['pages'] };
@@ -113,3 +113,12 @@ export function wordsIn(
     return item && isNew ? [{ item, text }] : [];
   });
 }
+
+/** All that somebody wrote and the server does not have. */
+export const waitingWords = ({ pending, items }: BoardStoreState): string =>
+  wordsIn(
+    pending.flatMap(({ ops }) => ops),
+    items,
+  )
+    .map(({ text }) => text)
+    .join('\n\n');

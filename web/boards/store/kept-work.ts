@@ -24,6 +24,14 @@ export function keepBatch(personId: string, { key, ops }: KeptBatch): void {
   keepWords(place, JSON.stringify({ key, ops }));
 }
 
+/**
+ * What somebody is writing and has not put on the board yet, for when their page is torn from under them. It goes up after all
+ * else that the page left. Null once it is there, or given up.
+ */
+export function keepWriting(personId: string, batch: KeptBatch | null): void {
+  keepWords(`${PREFIX}${personId}.${thisPage}.writing`, batch && JSON.stringify(batch));
+}
+
 export function forgetBatch(key: string): void {
   const place = places.get(key);
   if (place) keepWords(place, null);

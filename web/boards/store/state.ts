@@ -57,6 +57,8 @@ export type BoardStoreState = {
   status: 'loading' | 'live' | 'reconnecting' | 'error' | 'removed';
   /** With `removed`: the whole board is gone. */
   boardDeleted: boolean;
+  /** With `removed`: what the person wrote and the server did not have by then. */
+  leftWords: string;
   error: string | null;
   saving: 'ok' | 'retrying';
   following: string | null;
@@ -95,6 +97,7 @@ export const FIRST_STATE: BoardStoreState = {
   live: { cursors: new Map(), inks: new Map() },
   status: 'loading',
   boardDeleted: false,
+  leftWords: '',
   error: null,
   saving: 'ok',
   following: null,

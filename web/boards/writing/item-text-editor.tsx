@@ -16,6 +16,7 @@ import { directionOf, fontOf } from '#shared/boards/text-widths.ts';
 import { boardToScreen } from '#shared/boards/view.ts';
 import type { BoardItem } from '#shared/records/boards.ts';
 import { maxItemText } from '#shared/vocabulary/boards.ts';
+import { newClientKey } from '#web/foundation/client-key.ts';
 import { translate } from '#web/foundation/words.ts';
 import { useIsDark } from '../canvas/use-is-dark.ts';
 import type { BoardStore } from '../store/board-store.ts';
@@ -28,6 +29,8 @@ import { toggleFormat } from './text-format.ts';
 import { boxFor, type Opened, openText, resized, textOf, textOps } from './written-text.ts';
 
 type Props = { store: BoardStore; id: string; onClose: () => void };
+
+const KEEP_MS = 500;
 
 /** Measures texts as the board paints them. */
 const paper = document.createElement('canvas').getContext('2d');
@@ -63,10 +66,12 @@ function Editor({ store, item, onClose, opened, paper }: EditorProps) {
   const kept = useRef(opened);
   const sized = resized(opened, itemFormat(item).size ?? opened.size);
   const ops = () => textOps(store, paper, { ...kept.current, ...sized }, latest.current);
+  const keepSoon = useRef(() => {});
 
   const write = (next: string) => {
     latest.current = next;
     setText(next);
+    keepSoon.current();
   };
   const save = () => {
     // While the host has paused everyone, the words wait here.
@@ -93,10 +98,25 @@ function Editor({ store, item, onClose, opened, paper }: EditorProps) {
     if (now) write(textOf(now));
     kept.current = { ...kept.current, text: latest.current };
   };
-  const does = useRef({ save, leave, keep });
+  const does = useRef({ save, leave, keep, ops });
   useLayoutEffect(() => {
-    does.current = { save, leave, keep };
+    does.current = { save, leave, keep, ops };
   });
+  // A browser that crashes tells nobody.
+  useEffect(() => {
+    const key = newClientKey();
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    keepSoon.current = () => {
+      timer ??= setTimeout(() => {
+        timer = undefined;
+        store.keepWriting({ key, ops: does.current.ops() });
+      }, KEEP_MS);
+    };
+    return () => {
+      clearTimeout(timer);
+      store.keepWriting(null);
+    };
+  }, [store]);
 
   // The board moves in every frame, and React need not hear of it.
   const { x, y } = item;

@@ -49,7 +49,7 @@ function partLines(parent: Element): number {
       child.replaceWith(...textBlocks(child.data).map((text) => blockOf(text)));
       continue;
     }
-    const inside = child instanceof Element ? partLines(child) : lengthOf(child as Text);
+    const inside = child instanceof Element ? partInside(child) : lengthOf(child as Text);
     if (child instanceof Element && !IN_LINE.has(child.nodeName)) {
       // It ends the line by itself.
       if (length > BLOCK_LENGTH) closeBlock();
@@ -63,6 +63,13 @@ function partLines(parent: Element): number {
   }
   return length;
 }
+
+/** Newsletters have thousands of short rows, in which there is nothing to part. */
+const partInside = (element: Element): number =>
+  element.nodeName === 'TR' && isShort(element) ? 0 : partLines(element);
+
+const isShort = (element: Element): boolean =>
+  element.textContent.length + element.getElementsByTagName('*').length * 2 * SHORTEST_PIECE < BLOCK_LENGTH;
 
 function blockOf(...lines: (Node | string)[]): HTMLElement {
   const block = document.createElement('span');

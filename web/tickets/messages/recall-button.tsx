@@ -2,7 +2,10 @@ import { Undo2 } from 'lucide-react';
 import { useState } from 'react';
 import type { TicketMessage } from '#shared/records/messages.ts';
 import { TICKET_LIMITS } from '#shared/vocabulary/tickets.ts';
+import { unsentStore } from '#web/foundation/device/unsent.ts';
 import { formatDateTime } from '#web/foundation/format.ts';
+import { useMe } from '#web/foundation/me.tsx';
+import { useStore } from '#web/foundation/store.ts';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { TextArea } from '#web/foundation/ui/fields.tsx';
@@ -18,17 +21,22 @@ export function canBeRecalled({ kind, via, autoReply, recalled, delivery }: Tick
   return kind === 'out' && via === 'email' && !autoReply && !recalled && hasLeft;
 }
 
+const USUAL: { text: string | null } = { text: null };
+
 /** No mail system takes an e-mail back: recalling marks it for the team and sends a follow-up. */
 export function RecallButton({ message, ticketId }: CardProps) {
   const { id, to, locked } = message;
   const toast = useToast();
   const [isAsking, setAsking] = useState(false);
   // Stays when one only looks up something else and comes back.
-  const [followUp, setFollowUp] = useState(() => followUpFor(message));
+  const writer = useMe().me.membership?.id;
+  const store = unsentStore(`recall.${writer}.${id}`, USUAL);
+  const followUp = useStore(store).text ?? followUpFor(message);
   const recalling = useTicketAction(
     (text: string | null) => recallMessage(ticketId, id, text),
     (_, text) => {
       setAsking(false);
+      store.set(USUAL);
       toast(
         [
           translate('Recalled.'),
@@ -68,7 +76,7 @@ export function RecallButton({ message, ticketId }: CardProps) {
               rows={6}
               maxLength={TICKET_LIMITS.reply}
               value={followUp}
-              onChange={({ target }) => setFollowUp(target.value)}
+              onChange={({ target }) => store.set({ text: target.value })}
             />
           </div>
         }

@@ -8,7 +8,7 @@ import { appQueryCache } from '#web/foundation/query-cache.ts';
 export type ReplyKind = 'team' | 'own';
 
 const PATHS = { team: '/saved-replies', own: '/my-replies' } as const;
-const QUERIES = { team: savedRepliesQuery, own: myRepliesQuery } as const;
+export const QUERIES = { team: savedRepliesQuery, own: myRepliesQuery } as const;
 
 /** The server tells the team of a change to its replies, and nobody of a person's own. */
 const readAgain = (kind: ReplyKind) => appQueryCache.invalidateQueries(QUERIES[kind]);

@@ -1,4 +1,4 @@
-import { useMutation } from '@tanstack/react-query';
+import { useMutation, useQuery } from '@tanstack/react-query';
 import { useId, useState } from 'react';
 import type { SavedReply } from '#shared/records/tickets.ts';
 import { SAVED_REPLY_LIMITS } from '#shared/vocabulary/saved-replies.ts';
@@ -12,7 +12,8 @@ import { TextArea, TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { type ReplyKind, saveReply } from './queries.ts';
+import style from '../reply/draft-facts.module.css';
+import { QUERIES, type ReplyKind, saveReply } from './queries.ts';
 
 type EditorProps = {
   kind: ReplyKind;
@@ -21,7 +22,8 @@ type EditorProps = {
   onClose: () => void;
 };
 
-const NOTHING = { name: '', text: '', isChanged: false };
+/** `basis`: the text when the change began. */
+const NOTHING = { name: '', text: '', isChanged: false, basis: '' };
 
 export function SavedReplyEditor({ kind, reply, onClose }: EditorProps) {
   const writer = useMe().me.membership?.id;
@@ -29,18 +31,30 @@ export function SavedReplyEditor({ kind, reply, onClose }: EditorProps) {
   const [store] = useState(() => unsentStore(`saved-reply.${writer}.${reply?.id ?? kind}`, NOTHING));
   const typed = useStore(store);
   const { name, text } = typed.isChanged ? typed : { ...NOTHING, ...reply };
+  // Colleagues change and delete the team's replies, too.
+  const { data: replies } = useQuery(QUERIES[kind]);
+  const newest = replies ? replies.find(({ id }) => id === reply?.id) : reply;
+  const isOverwriting =
+    typed.isChanged && newest !== undefined && newest.text !== typed.basis && newest.text !== text;
   const toast = useToast();
   const formId = useId();
   const isWritten = name.trim() !== '' && text.trim() !== '';
   const saving = useMutation({
-    mutationFn: () => saveReply(kind, { name: name.trim(), text }, reply?.id),
+    mutationFn: () => saveReply(kind, { name: name.trim(), text }, newest?.id),
     onSuccess: () => {
       store.set(NOTHING);
       toast(translate('Saved'));
       onClose();
     },
   });
-  const change = (changed: Partial<SavedReply>) => store.set({ name, text, ...changed, isChanged: true });
+  const change = (changed: Partial<SavedReply>) =>
+    store.set({
+      name,
+      text,
+      ...changed,
+      isChanged: true,
+      basis: typed.isChanged ? typed.basis : (reply?.text ?? ''),
+    });
   function cancel() {
     store.set(NOTHING);
     onClose();
@@ -71,6 +85,14 @@ export function SavedReplyEditor({ kind, reply, onClose }: EditorProps) {
         }}
       >
         <ErrorNotice error={saving.error} />
+        {isOverwriting && (
+          <Notice kind="warn">
+            <p>{translate('This reply was changed meanwhile. Saving yours replaces it:')}</p>
+            <p className={style.theirs} dir="auto">
+              {newest.text}
+            </p>
+          </Notice>
+        )}
         {kind === 'own' && (
           <Notice kind="info">
             {translate('Only you see this one. It shows in your quick replies when a message matches it.')}

@@ -51,7 +51,8 @@ const copy = copyMaker({
         const still = join(folder, 'still.png');
         await run(POSTER_MS, ...STILL, still);
         const poster = await shownPicture(still, POSTER_PIXELS);
-        if (poster) await keepCopy(file, 'poster', { ...poster, content: [poster.content] });
+        const keep = () => poster && keepCopy(file, 'poster', { ...poster, content: [poster.content] });
+        await onceThereIsRoom(keep);
       }
       if (!facts.needsCopy) return;
       const film = join(folder, 'film.mp4');

@@ -157,7 +157,7 @@ async function makeOne(
 ): Promise<void> {
   const change = (changes: { tries?: number; state?: MakingState }) =>
     update('fileCopies', changes, sql`fileId = ${file.id} and copy = ${name}`);
-  write(() => change({ tries: tries + 1 }));
+  await note(() => change({ tries: tries + 1 }));
   let state: MakingState = 'ready';
   try {
     if (tries >= MOST_TRIES) throw new Error('The server stopped each time.');

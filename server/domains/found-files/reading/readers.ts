@@ -4,15 +4,15 @@
  */
 
 import { writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { fromNow, nowInMs } from '#server/core/clock.ts';
 import { all, anyOf, type Sql, sql, update, write } from '#server/core/database.ts';
 import { clockTimeAt } from '#server/core/days.ts';
+import { inProcess } from '#server/core/files/own-process.ts';
 import { pictureWithin } from '#server/core/files/pictures.ts';
 import { pathOf, type StoredFile, withTemporaryFolder } from '#server/core/files.ts';
 import { note } from '#server/core/no-room.ts';
 import { onLoopback } from '#server/core/settings.ts';
-import { inThread } from '#server/core/thread.ts';
 import { askForCopy, copyMaker, copyOf, makePdf } from '#server/domains/files/public/copies.ts';
 import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { kindFromName, kindGroup, PICTURE_KINDS } from '#shared/vocabulary/files.ts';
@@ -61,7 +61,7 @@ copyMaker({
   make: async (file, signal) => {
     const kind = kindFromName(file.name);
     if (kind === 'txt' || kind === 'csv') {
-      await keepText(file, await askThread<ReadText>({ kind: 'text', path: pathOf(file.id) }, signal));
+      await keepText(file, await askReader<ReadText>({ kind: 'text', path: pathOf(file.id) }, signal));
     } else if (kind === 'pdf') await readPdf(file, file, signal);
     else if (DOCUMENTS.includes(kindGroup(kind))) write(() => askForCopy(documents, file.id));
     else if (PICTURE_KINDS.includes(kind) && file.size > SMALL_PICTURE_BYTES) {
@@ -101,12 +101,12 @@ const pictures = copyMaker({
         return;
       }
       const path = pathOf(copyOf(file.id, 'pdf')?.id ?? file.id);
-      const { pictures: scanned } = await askThread<ReadPdf>({ kind: 'pdf', path }, signal);
+      const { pictures: scanned } = await askReader<ReadPdf>({ kind: 'pdf', path }, signal);
       const pages: string[] = [];
       for (const page of scanned.slice(0, MOST_SCANNED)) {
         const name = `page-${page}.png`;
         // One after the other, so that others have their part of the computer.
-        await askThread({ kind: 'draw', path, page, target: join(folder, name), side: READ_SIDE }, signal);
+        await askReader({ kind: 'draw', path, page, target: join(folder, name), side: READ_SIDE }, signal);
         pages.push(await read(name));
       }
       await keepPictureText(file, pages.join('\n'));
@@ -115,7 +115,7 @@ const pictures = copyMaker({
 
 /** `pdf`: the file itself, or its copy. */
 async function readPdf(file: StoredFile, pdf: StoredFile, signal: AbortSignal): Promise<void> {
-  const { pictures: scanned, ...read } = await askThread<ReadPdf>(
+  const { pictures: scanned, ...read } = await askReader<ReadPdf>(
     { kind: 'pdf', path: pathOf(pdf.id) },
     signal,
   );
@@ -123,12 +123,11 @@ async function readPdf(file: StoredFile, pdf: StoredFile, signal: AbortSignal): 
   if (scanned.length > 0) write(() => askForCopy(pictures, file.id));
 }
 
-const askThread = <Answer>(task: ReadingTask, signal: AbortSignal): Promise<Answer> =>
-  inThread(
-    new URL('reading-thread.ts', import.meta.url),
-    task,
-    AbortSignal.any([signal, AbortSignal.timeout(READING_MS)]),
-    READING_MB,
+const askReader = <Answer>(task: ReadingTask, signal: AbortSignal): Promise<Answer> =>
+  inProcess(
+    new URL('reading-process.ts', import.meta.url),
+    { ...task, path: resolve(task.path) },
+    { signal, most: READING_MS, mostMb: READING_MB },
   );
 
 /** Also where nothing stands. */

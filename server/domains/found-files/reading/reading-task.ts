@@ -1,4 +1,4 @@
-/** What reading-thread.ts is asked. */
+/** What reading-process.ts is asked. */
 export type ReadingTask =
   | { kind: 'text'; path: string }
   /** Also answers the pages that are only pictures. */

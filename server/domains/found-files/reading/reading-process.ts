@@ -1,10 +1,13 @@
-/** Reads a text or a PDF in a thread of its own: it comes from a stranger, and may keep a computer busy for minutes. */
+/**
+ * Reads a text or a PDF in a process of its own: it comes from a stranger, and may keep a computer busy for minutes. All memory that
+ * this takes is free again afterwards.
+ */
 import { closeSync, openSync, readFileSync, readSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { parentPort, workerData } from 'node:worker_threads';
 import { createCanvas } from '@napi-rs/canvas';
 import { getDocument, type PDFPageProxy, VerbosityLevel } from 'pdfjs-dist/legacy/build/pdf.mjs';
+import { answerTask } from '#server/core/files/own-process.ts';
 import { keptText, MOST_LETTERS } from './kept-text.ts';
 import type { ReadingTask, ReadPdf, ReadText } from './reading-task.ts';
 
@@ -85,11 +88,6 @@ async function draw({
   writeFileSync(target, canvas.toBuffer('image/png'));
 }
 
-const task = workerData as ReadingTask;
-const answer =
-  task.kind === 'draw'
-    ? await draw(task)
-    : task.kind === 'pdf'
-      ? await readPdf(task.path)
-      : readText(task.path);
-parentPort?.postMessage(answer, []);
+await answerTask((task: ReadingTask) =>
+  task.kind === 'draw' ? draw(task) : task.kind === 'pdf' ? readPdf(task.path) : readText(task.path),
+);
