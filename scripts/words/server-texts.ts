@@ -8,7 +8,7 @@ import { isNamed, writtenTexts } from './source-texts.ts';
 const REFUSING = /from '(#server\/core|\.|\.\.)\/(refusal|records|limits)\.ts'/;
 /** Files without refusals whose sentences people read, too. */
 const TELLING =
-  /\/(ai\/asks\/by-rules|ai\/review|assistant\/by-rules|mail\/connecting\/discovery|files\/copies|found-files\/reading|group-games)\/|\/(auto-drafts|halvo-time|mail-files|refusal)\.ts$/;
+  /\/(ai\/review|assistant\/by-rules|mail\/connecting\/discovery|files\/copies|found-files\/reading|group-games)\/|\/(asks\/by-rules|auto-drafts|halvo-time|mail-files|refusal)\.ts$/;
 /** What only we read. */
 const EXCLUDED =
   /^server\/outside\/|\.test\.|\/testing|demo|examples|roads|samples|hostile|questions|-task\.ts$/;

@@ -62,6 +62,7 @@ test('one sentence finds the tickets that would change, among those that the per
     kind: 'answer',
     say: 'I found 2 tickets.',
   });
+  expect(await ask('Wie viele brauchen meine Antwort?')).toMatchObject({ kind: 'answer' });
   expect((await ben.ask('POST', '/ketto-ai/ask', { instruction: 'x' })).status).toBe(403);
   expect((await ann.ask('POST', '/ketto-ai/ask', { instruction: ' ' })).status).toBe(422);
 });

@@ -43,10 +43,16 @@ export function planByRules(record: AskRecord): Plan {
   const options = shared.people.flatMap(
     ({ name }) => readPlan({ ...record, instruction: withName(instruction, shared, name) }).options,
   );
-  return options.length > 0 ? { kind: 'choose', say: WHOM, options } : plan;
+  return options.length > 0 ? chosenFrom(options) : plan;
 }
 
-const WHOM = 'Whom do you mean?';
+/** Of a larger family, the whole name finds the others. */
+const MOST_OPTIONS = 6;
+const chosenFrom = (options: Option[]): Plan => ({
+  kind: 'choose',
+  say: 'Whom do you mean?',
+  options: options.slice(0, MOST_OPTIONS),
+});
 
 function readPlan(record: AskRecord): Plan {
   const said = plainWords(record.instruction);
@@ -73,7 +79,7 @@ function readPlan(record: AskRecord): Plan {
   }
   const options = readChanges(said, record);
   if (options.length === 0) return { kind: 'help', say: HELP, options: [] };
-  return options.length === 1 ? { kind: 'do', say: '', options } : { kind: 'choose', say: WHOM, options };
+  return options.length === 1 ? { kind: 'do', say: '', options } : chosenFrom(options);
 }
 
 const GROUPS: Option[] = [

@@ -15,6 +15,7 @@ import { askPlanRule, type NewAsk } from '#shared/rules/qimo-asks.ts';
 import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { type AskRecord, askRecord } from './ask-record.ts';
 import { planByRules } from './by-rules.ts';
+import { inEnglish } from './in-english.ts';
 
 export const askTask = engineTask({
   name: 'ask',
@@ -33,7 +34,8 @@ A match: {"words": words of subject or sender that all tickets have, "view": "ne
 and "these"}. With "picked", whatever is said is about "previous". Never leave out a condition that was said: without it, tickets change that nobody meant.`,
   input: askRecord,
   reply: askPlanRule,
-  sample: planByRules,
+  sample: (record) =>
+    planByRules({ ...record, instruction: inEnglish(record.instruction)?.words ?? record.instruction }),
 });
 
 const MOST_PREVIOUS = 200;

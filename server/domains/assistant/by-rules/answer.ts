@@ -1,6 +1,6 @@
 /**
  * Sibbo without an AI engine: plain rules answer what people ask most, from what they look up like an engine would. They know English,
- * and a little German and Arabic (in-english.ts); what they did not understand they say. Only words for a customer are made up (letter-samples.ts), and say so.
+ * and a little German and Arabic (`inEnglish`); what they did not understand they say. Only words for a customer are made up (letter-samples.ts), and say so.
  *
  * own-buttons.ts     what the buttons of Sibbo's own screens ask
  * tickets.ts         lists of tickets; ticket-changes.ts: what somebody wants done with them
@@ -11,13 +11,12 @@
  * files.ts           files by the words in them
  * sorted.ts          new tickets given out; dictated.ts: dictated words
  */
-import { plainWords } from '#server/domains/ai/public/said-of-tickets.ts';
+import { inEnglish, plainWords } from '#server/domains/ai/public/said-of-tickets.ts';
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import { booking } from './booking.ts';
 import { aboutClients, aboutPressedClient } from './clients.ts';
 import { dictatedByRules } from './dictated.ts';
 import { aboutFiles, aboutPressedFile, fileSearch, meantWords } from './files.ts';
-import { inEnglish } from './in-english.ts';
 import { invoices } from './invoices.ts';
 import { letterLanguage, letterTo, sentence } from './letter-samples.ts';
 import { FOLLOW_UPS, ideas, ownQuestions, sumOfDay } from './own-buttons.ts';

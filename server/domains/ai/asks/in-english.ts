@@ -48,11 +48,13 @@ const spam = ({ them }: Groups) => `mark ${them} as spam`;
 const show = ({ them }: Groups) => `show ${them}`;
 const reply = ({ who, words }: Groups) => `reply to everyone from ${who}: ${words}`;
 const remind = ({ them, when }: Groups) => `remind me about ${them} ${when}`;
+const snooze = ({ them, when }: Groups) => `snooze ${them} until ${when}`;
 const free = ({ when }: Groups) => `when am I free ${when || 'this week'}`;
-const events = ({ when }: Groups) => `what do I have ${when || 'today'}`;
+const events = ({ when }: Groups) => `what do I have planned ${when || 'today'}`;
 
 const GERMAN: Parts & { sentences: readonly Rule[] } = {
   them: [
+    [/^sie$/i, 'them'],
     [/^(?:es|das|dies|diese[sn]?)(?: ticket| e-?mail)?$/i, 'this'],
     [/^(?:das |die )?(?:ticket |e-?mail |nummer |nr\. ?)?#?(\d{1,9})$/i, '#$1'],
     [/^alles von (.+)$/i, 'everything from $1'],
@@ -76,11 +78,11 @@ const GERMAN: Parts & { sentences: readonly Rule[] } = {
     [/^morgen$/i, 'tomorrow'],
     [/^diese woche$/i, 'this week'],
     [/^(?:nächste woche|in der nächsten woche)$/i, 'next week'],
-    [/^am montag$/i, 'on Monday'],
-    [/^am dienstag$/i, 'on Tuesday'],
-    [/^am mittwoch$/i, 'on Wednesday'],
-    [/^am donnerstag$/i, 'on Thursday'],
-    [/^am freitag$/i, 'on Friday'],
+    [/^(?:am )?montag$/i, 'Monday'],
+    [/^(?:am )?dienstag$/i, 'Tuesday'],
+    [/^(?:am )?mittwoch$/i, 'Wednesday'],
+    [/^(?:am )?donnerstag$/i, 'Thursday'],
+    [/^(?:am )?freitag$/i, 'Friday'],
   ],
   sentences: [
     [/^(?:gib|geben sie|übergib) (?<them>.+) an (?<who>.+)$/i, give],
@@ -88,7 +90,7 @@ const GERMAN: Parts & { sentences: readonly Rule[] } = {
       /^(?:gib|geben sie|übergib) (?<who>\S+(?: \S+){0,3}?) (?<them>(?:die|das|alles?|diese[sn]?|meine|tickets?|#?\d).*)$/i,
       give,
     ],
-    [/^(?:gib|geben sie) (?<them>es|das|dies) (?<who>\S+(?: \S+)?)$/i, give],
+    [/^(?:gib|geben sie) (?<them>es|das|dies|sie) (?<who>\S+(?: \S+)?)$/i, give],
     [
       /^weisen? (?:sie )?(?<who>\S+(?: \S+){0,3}?) (?<them>(?:die|das|alles?|diese[sn]?|tickets?|#?\d).*) zu$/i,
       give,
@@ -98,6 +100,9 @@ const GERMAN: Parts & { sentences: readonly Rule[] } = {
     [/^(?:markiere?|melde) (?<them>.+) als spam$/i, spam],
     [/^(?:zeige?|suche?|finde)(?: mir| uns)? (?<them>.+)$/i, show],
     [/^(?:antworte|schreibe?) (?<who>[^:]+): ?(?<words>.+)$/is, reply],
+    [/^stelle? (?<them>.+) bis (?<when>.+) zurück$/i, snooze],
+    [/^räume? meinen posteingang auf$/i, () => 'sort my inbox'],
+    [/^wie viele(?: tickets)? brauchen meine antwort$/i, () => 'how many tickets need my reply'],
     [/^erinnere mich (?<when>.+?) an (?<them>.+)$/i, remind],
     [/^wann (?:bin|habe) ich (?:(?<when>.+) )?(?:frei|zeit)$/i, free],
     [/^was (?:habe ich|steht) (?:(?<when>.+?) ?)?(?:vor|an)$/i, events],
@@ -117,7 +122,7 @@ const ARABIC: Parts & { sentences: readonly Rule[] } = {
     [/^(?:كل |جميع )?(?:التذاكر|تذاكر|الرسائل|رسائل) من (.+)$/, 'all tickets from $1'],
     [/^(?:كل |جميع )?(?:التذاكر|تذاكر|الرسائل|رسائل) (?:عن|حول|بشأن) (.+)$/, 'all tickets about $1'],
     [/^تذاكري$/, 'my tickets'],
-    [/^(?:كل |جميع )?تذاكر (\p{L}{2,})$/u, 'all tickets about $1'],
+    [/^(?:كل |جميع )?(?:تذاكر|رسائل) (\p{L}{2,})$/u, 'all tickets about $1'],
   ],
   who: [
     [/^(?:لي|إلي)$/, 'me'],
@@ -128,10 +133,15 @@ const ARABIC: Parts & { sentences: readonly Rule[] } = {
     [/^غدا$/, 'tomorrow'],
     [/^هذا الأسبوع$/, 'this week'],
     [/^الأسبوع (?:القادم|المقبل)$/, 'next week'],
+    [/^(?:يوم )?الاثنين$/, 'Monday'],
   ],
   sentences: [
     [/^(?:[أا]عط|[أا]سند|سلم) (?<them>.+) [إا]لى (?<who>.+)$/, give],
-    [/^(?:[أا]غلق) (?<them>.+)$/, close],
+    [/^[أا]سندها [إا]لى (?<who>.+)$/, ({ who }) => `give it to ${who}`],
+    [/^[أا]جلها حتى (?<when>.+)$/, ({ when }) => `snooze it until ${when}`],
+    [/^[أا]غلق (?<them>.+)$/, close],
+    [/^رتب بريدي الوارد$/, () => 'sort my inbox'],
+    [/^كم (?:منها يحتاج|تذكرة تحتاج) [إا]لى ردي$/, () => 'how many tickets need my reply'],
     [/^ضع علامة (?:منجز|مكتمل|تم) على (?<them>.+)$/, close],
     [/^(?:[أا]ظهر|اعرض|[أا]رني|ابحث عن) (?<them>.+)$/, show],
     [/^(?:رد على|اكتب [إا]لى) (?<who>[^:]+): ?(?<words>.+)$/s, reply],
