@@ -111,25 +111,33 @@ async function loadAll(page: Page): Promise<void> {
   }
 }
 
-/** From the click until the messages are on the screen. */
-const timeToSwitch = (page: Page, id: string) =>
-  page.evaluate(
-    (id) =>
-      new Promise<number>((resolve) => {
-        const start = performance.now();
-        const link = document.querySelector<HTMLElement>(`nav a[href$="${id}"]`);
-        const before = document.querySelector('[role="log"]');
-        const watcher = new MutationObserver(() => {
-          const log = document.querySelector('[role="log"]');
-          if (log === before || !log?.querySelector('li')) return;
-          watcher.disconnect();
-          requestAnimationFrame(() => setTimeout(() => resolve(performance.now() - start)));
+/** From the click of a mouse until the messages are on the screen. */
+async function timeToSwitch(page: Page, id: string): Promise<number> {
+  await page.evaluate(() => {
+    const before = document.querySelector('[role="log"]');
+    const shown = new Promise<number>((resolve) => {
+      const watcher = new MutationObserver(() => {
+        const log = document.querySelector('[role="log"]');
+        if (log === before || !log?.querySelector('li')) return;
+        watcher.disconnect();
+        // The next task begins once the frame has been drawn, and comes before what the page does after it.
+        requestAnimationFrame(() => {
+          void scheduler.postTask(() => resolve(performance.now()), { priority: 'user-blocking' });
         });
-        watcher.observe(document, { childList: true, subtree: true });
-        link?.click();
+      });
+      watcher.observe(document, { childList: true, subtree: true });
+    });
+    const clicked = new Promise<number>((resolve) =>
+      document.addEventListener('click', ({ timeStamp }) => resolve(timeStamp), {
+        capture: true,
+        once: true,
       }),
-    id,
-  );
+    );
+    Object.assign(window, { took: Promise.all([shown, clicked]).then(([end, start]) => end - start) });
+  });
+  await page.locator(`nav a[href$="${id}"]`).first().click();
+  return page.evaluate(() => (window as unknown as { took: Promise<number> }).took);
+}
 
 async function switches(page: Page): Promise<number[]> {
   const times: number[] = [];

@@ -1,4 +1,6 @@
 /** Sibbo in a call, with all that happens to its server meanwhile. */
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
@@ -178,17 +180,21 @@ test('for a device that cannot listen the server does', async ({ team, server, b
     ['Ann Lee', toneName(20)],
   ];
   await expect.poll(heard, { timeout: 30_000 }).toEqual(said);
-  // The server stops, and with it whoever listened. Everybody reads so until it listens again by itself.
+  // The server is killed, and whoever listens for it goes on.
   await own.kill();
+  await talk(ben, 7, 2);
   await own.start();
-  await expect(ben.getByText(NOTHING_HEARD)).toBeVisible({ timeout: 40_000 });
-  await expect(ben.getByText(NOTHING_HEARD)).toBeHidden({ timeout: 60_000 });
-  await talk(ben, 7, 1);
+  await talk(ann, 21, 1);
+  await expect
+    .poll(heard, { timeout: 30_000 })
+    .toEqual([...said, ...[7, 8].map((tone) => ['Ben Ray', toneName(tone)]), ['Ann Lee', toneName(21)]]);
+  await expect(ben.getByText(NOTHING_HEARD)).toBeHidden();
   await press(ann, 'Sibbo · notes');
   await press(ann, 'Pause Sibbo');
   await expect(ben.getByText(NOTHING_HEARD)).toBeVisible();
   await press(ann, 'Remove Sibbo');
   await ann.getByRole('button', { name: 'Remove', exact: true }).click();
   await expect(ben.getByText(NOTHING_HEARD)).toBeHidden();
-  await expect.poll(heard).toEqual([...said, ['Ben Ray', toneName(7)]]);
+  // Its browser ends by itself, and nothing of it is left.
+  await expect.poll(() => readdirSync(join(own.data, 'listening')), { timeout: 20_000 }).toEqual([]);
 });

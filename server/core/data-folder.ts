@@ -1,9 +1,10 @@
 /** The folder that holds the database and the stored files belongs to one server at a time. */
 import { chmodSync, mkdirSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { DatabaseSync } from 'node:sqlite';
+import type { DatabaseSync } from 'node:sqlite';
 import { get, sql } from './database.ts';
 import { isNoRoom } from './no-room.ts';
+import { lockFile } from './process-lock.ts';
 
 /** Why a server cannot start, in a sentence for the person who started it. */
 class Obstacle extends Error {}
@@ -18,16 +19,13 @@ export function makeFolder(folder: string): void {
   chmodSync(folder, 0o700);
 }
 
-/** Keeps other servers away until this one ends, in whatever way: the system itself lets go of the lock then. */
+/** Keeps other servers away until this one ends. */
 export function claimFolder(folder: string): void {
   if (claim) return;
   makeFolder(folder);
-  claim = new DatabaseSync(join(folder, 'server.lock'), { timeout: 0 });
   try {
-    claim.exec('begin exclusive');
+    claim = lockFile(join(folder, 'server.lock'));
   } catch (error) {
-    claim.close();
-    claim = undefined;
     if ((error as { errcode?: number }).errcode !== SQLITE.busy) throw error;
     throw new Obstacle(
       `Another Halvo Varno is running with the data folder ${folder}. Stop it, or choose another folder with VARNO_DATA.`,

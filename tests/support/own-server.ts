@@ -31,6 +31,7 @@ export async function ownServer<const People extends readonly Colleague[]>(
     }),
   );
   return {
+    data,
     pages: pages as { [Place in keyof People]: Page },
     moveClock: (ms: number) => own.moveClock(ms),
     /** As when the power goes. */

@@ -188,6 +188,6 @@ async function keyed<Answer>(
     credentials: 'omit',
     signal: AbortSignal.timeout(PATIENCE.patience),
   });
-  if (!response.ok) throw new ApiError(response.status, 'keyed', response.statusText);
+  if (!response.ok) throw new ApiError(response.status, 'keyed', 'keyed request failed');
   return (response.status === 204 ? undefined : await response.json()) as Answer;
 }

@@ -6,8 +6,8 @@
 import { type ComponentType, type ReactNode, useEffect } from 'react';
 import { appQueryCache } from './query-cache.ts';
 import { createStore, useStore } from './store.ts';
+import { whenIdle } from './when-idle.ts';
 
-const LONGEST_WAIT_MS = 1000;
 const STARTED_MS = 1000;
 const LOOK_AGAIN_MS = 250;
 /** On a bad line the answers may take for ever. */
@@ -15,17 +15,6 @@ const MOST_LOOKS = 20;
 
 const isDrawn = createStore(false);
 const hasStarted = createStore(false);
-
-/** As soon as the browser has a moment. Returns what calls it off. */
-function whenIdle(act: () => void): () => void {
-  // Some browsers do not tell.
-  if (typeof requestIdleCallback === 'undefined') {
-    const timer = setTimeout(act, LONGEST_WAIT_MS / 2);
-    return () => clearTimeout(timer);
-  }
-  const idle = requestIdleCallback(act, { timeout: LONGEST_WAIT_MS });
-  return () => cancelIdleCallback(idle);
-}
 
 /** Whether the first screen stands. */
 export function useFirstDrawn(): boolean {

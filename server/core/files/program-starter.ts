@@ -1,6 +1,7 @@
 /**
  * A small process beside the server, which starts programs for it (`programs.ts`). Starting one copies the tables of all memory that
- * the starting process has: the server would keep everybody waiting for that long. When the server is gone, its programs end too.
+ * the starting process has: the server would keep everybody waiting for that long. When the server is gone, its programs end too,
+ * except those that are to outlive it.
  */
 import { type ChildProcess, spawn } from 'node:child_process';
 import { constants, setPriority } from 'node:os';
@@ -13,6 +14,7 @@ export type Order =
       folder: string;
       env: NodeJS.ProcessEnv;
       isAwaited: boolean;
+      outlives: boolean;
       /** Its output is wanted. */
       isTaken: boolean;
     }
@@ -27,10 +29,11 @@ export type Told =
 /** How much of a program's complaints is kept: damaged films give reason for millions of them. */
 const MOST_WORDS = 2000;
 
-const running = new Map<number, ChildProcess>();
+const running = new Map<number, { child: ChildProcess; outlives: boolean }>();
 const tell = (told: Told) => process.connected && process.send?.(told);
 
-function start({ id, name, parameters, folder, env, isAwaited, isTaken }: Exclude<Order, { end: true }>) {
+function start(order: Exclude<Order, { end: true }>) {
+  const { id, name, parameters, folder, env, isAwaited, outlives, isTaken } = order;
   const child = spawn(name, parameters, {
     cwd: folder,
     stdio: ['ignore', isTaken ? 'pipe' : 'ignore', 'pipe'],
@@ -38,7 +41,7 @@ function start({ id, name, parameters, folder, env, isAwaited, isTaken }: Exclud
     detached: process.platform !== 'win32',
     env,
   });
-  running.set(id, child);
+  running.set(id, { child, outlives });
   child.stdout?.on('data', (output: Buffer) => tell({ id, output }));
   let words = '';
   child.stderr?.setEncoding('utf8').on('data', (more: string) => {
@@ -70,10 +73,10 @@ process.on('message', (order: Order) => {
     start(order);
     return;
   }
-  const child = running.get(order.id);
-  if (child) endGroup(child);
+  const one = running.get(order.id);
+  if (one) endGroup(one.child);
 });
 process.on('disconnect', () => {
-  for (const child of running.values()) endGroup(child);
+  for (const { child, outlives } of running.values()) if (!outlives) endGroup(child);
   process.exit();
 });

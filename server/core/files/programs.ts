@@ -27,6 +27,8 @@ type RunOptions = {
   folder: string;
   /** Somebody waits for it, so it gets its full share of the computer. */
   isAwaited?: boolean;
+  /** It goes on when this server is gone, and ends by itself. */
+  outlives?: boolean;
   /** What the program is told through its environment. */
   settings?: Readonly<Record<string, string>>;
   /** Gets what the program puts out. */
@@ -48,7 +50,7 @@ const starter = helperProcess<Order, Told>(new URL('program-starter.ts', import.
 export function runProgram(
   name: string,
   parameters: readonly string[],
-  { most, signal, folder, isAwaited = false, settings, take }: RunOptions,
+  { most, signal, folder, isAwaited = false, outlives = false, settings, take }: RunOptions,
 ): Promise<void> {
   return new Promise((resolve, reject) => {
     lastId += 1;
@@ -75,7 +77,7 @@ export function runProgram(
     });
     // It finds nothing of ours there, neither settings nor secrets.
     const env = { PATH: process.env.PATH, HOME: folder, TMPDIR: folder, LANG: 'C.UTF-8', ...settings };
-    starter.order({ id, name, parameters, folder, env, isAwaited, isTaken: take !== undefined });
+    starter.order({ id, name, parameters, folder, env, isAwaited, outlives, isTaken: take !== undefined });
     if (signal.aborted) end();
   });
 }

@@ -244,13 +244,16 @@ function goOn({ id }: MeetingRow): void {
   mind(id);
 }
 
-type Kept = { fromAt: string; toAt: string | null; pausedVia: MeetingVia; pausedOn: string | null };
+type Kept = Record<'toAt' | 'pausedOn' | 'noticedAt', string | null> & {
+  fromAt: string;
+  pausedVia: MeetingVia;
+};
 
 /** `device`: of which there is sound. */
 export const pausesOf = (meetingId: string, device: string | null = null): Pause[] =>
   all<Kept>(sql`select * from meetingPauses where meetingId = ${meetingId} order by fromAt`).map(
-    ({ fromAt, toAt, pausedVia, pausedOn }) => ({
-      from: Date.parse(fromAt),
+    ({ fromAt, toAt, pausedVia, pausedOn, noticedAt }) => ({
+      from: Date.parse(noticedAt ?? fromAt),
       to: toAt === null ? null : Date.parse(toAt),
       late: pausedVia === 'voice' ? LATE_MS.spoken : latenessOf(pausedOn, device),
     }),

@@ -156,4 +156,8 @@ export const meetingTables: TableChanges = {
   alter table meetingPieces add column cameAt text;     -- missing in those of an earlier version`,
   'pauses that nobody pressed': `
   alter table meetingPauses add column byItself integer not null default 0;     -- its device stopped; others may have gone on`,
+  'pages of the server that listen while that starts anew': `
+  alter table listenings add column pageHash text;     -- of the key of its page, until that has sent everything
+  create unique index pagesOfListenings on listenings (pageHash) where pageHash is not null;
+  alter table meetingPauses add column noticedAt text;     -- nobody listened any more, and it was known only then: what was heard before counts`,
 };

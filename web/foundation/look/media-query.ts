@@ -1,14 +1,16 @@
-import { useCallback, useSyncExternalStore } from 'react';
+import { useMemo, useSyncExternalStore } from 'react';
 
 /** Whether a media query holds, live: `(hover: none)`. */
 export function useMediaQuery(media: string): boolean {
-  const follow = useCallback(
-    (changed: () => void) => {
-      const query = matchMedia(media);
-      query.addEventListener('change', changed);
-      return () => query.removeEventListener('change', changed);
-    },
-    [media],
-  );
-  return useSyncExternalStore(follow, () => matchMedia(media).matches);
+  const { follow, holds } = useMemo(() => {
+    const query = matchMedia(media);
+    return {
+      follow: (changed: () => void) => {
+        query.addEventListener('change', changed);
+        return () => query.removeEventListener('change', changed);
+      },
+      holds: () => query.matches,
+    };
+  }, [media]);
+  return useSyncExternalStore(follow, holds);
 }

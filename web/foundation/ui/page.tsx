@@ -2,15 +2,20 @@ import { type ReactNode, useEffect } from 'react';
 import { inEnglish } from '#shared/words.ts';
 import { productName, productTag } from '../api.ts';
 import { classes } from '../look/classes.ts';
+import { whenIdle } from '../when-idle.ts';
 import { unmarked } from '../words.ts';
 import button from './button.module.css';
 import style from './page.module.css';
 
 export function useDocumentTitle(title: string): void {
-  useEffect(() => {
-    // Browsers name a printed file after it.
-    document.title = unmarked(`${title} · ${productName()}`);
-  }, [title]);
+  useEffect(
+    () =>
+      whenIdle(() => {
+        // Browsers name a printed file after it.
+        document.title = unmarked(`${title} · ${productName()}`);
+      }),
+    [title],
+  );
 }
 
 type PageHeadProps = { title: string; eyebrow?: ReactNode; lead?: ReactNode; actions?: ReactNode };

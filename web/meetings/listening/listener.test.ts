@@ -7,6 +7,7 @@ const made = vi.hoisted(() => ({
   sayAloud: async () => {},
   hear: (() => {}) as (identity: string, samples: Int16Array) => void,
   heard: [] as string[],
+  left: [] as string[],
   asked: [] as string[],
   isAway: false,
   state: 'live' as ListeningBeat['state'],
@@ -22,6 +23,7 @@ vi.mock('./sound/capture.ts', () => ({
 vi.mock('./sound/sending.ts', () => ({
   createListenQueue: () => ({
     push: ({ heard }: { heard: { speaker: string } }) => made.heard.push(heard.speaker),
+    leave: ({ heard }: { heard: { speaker: string } }) => made.left.push(heard.speaker),
     hurry: () => {},
     drained: async () => {},
     finished: async () => {},
@@ -72,7 +74,14 @@ const hears = (who: string) => {
 
 beforeEach(() => {
   vi.useFakeTimers();
-  Object.assign(made, { sayAloud: async () => {}, heard: [], asked: [], isAway: false, state: 'live' });
+  Object.assign(made, {
+    sayAloud: async () => {},
+    heard: [],
+    left: [],
+    asked: [],
+    isAway: false,
+    state: 'live',
+  });
   [here, statuses] = [room, []];
 });
 afterEach(() => {
@@ -115,6 +124,15 @@ test('what was said before "Pause" counts, and a pause holds without the server 
     false,
     'paused',
   ]);
+});
+
+test('a page that goes away leaves what was just being said to the next one, and tells that nobody listens', async () => {
+  begin();
+  await pass();
+  made.hear('ann', new Int16Array(16_000).fill(3000));
+  made.asked = [];
+  dispatchEvent(new Event('pagehide'));
+  expect([made.left, made.asked.at(-1)]).toEqual([['ann'], 'beat']);
 });
 
 test('after "Remove" nothing is heard, unless that fails and the server says that it is still there', async () => {

@@ -5,7 +5,7 @@
  */
 import type { CallSibboState, ListeningBeat, ListeningBegun } from '#shared/records/listening.ts';
 import { LISTEN_RATE, listenSettings } from '#shared/vocabulary/listening.ts';
-import { pcmToWav } from '#shared/vocabulary/wave-file.ts';
+import { pcmToWav, waveHead } from '#shared/vocabulary/wave-file.ts';
 import { ApiError, wasRefused } from '#web/foundation/api.ts';
 import { askAgain } from '#web/foundation/ask-again.ts';
 import { holdMeeting } from '../recorder/hold-meeting.ts';
@@ -50,7 +50,7 @@ export function createSibboListener({ path, meetingId, room, onStatus }: Options
   let begunAt = 0;
   let nextSeq = 0;
   /** `isLeaving`: its host has pressed "Remove", and the server may not know yet. */
-  let [isHearing, isLeaving, isOver] = [false, false, false];
+  let [isHearing, isLeaving, isOver, isPageGone] = [false, false, false, false];
   /** Counts what is pressed here: what the server answered before that counts no more. */
   let presses = 0;
   /** It is paused here, and the server does not know yet. */
@@ -93,7 +93,8 @@ export function createSibboListener({ path, meetingId, room, onStatus }: Options
     const heard = { path, session: begun.session, ...about, at: (from - begunAt) / 1000 };
     const piece: HeardPiece = { meetingId, seq: nextSeq, from, to: from + ms, type: 'audio/wav', heard };
     nextSeq += 1;
-    queue.push(piece, pcmToWav(pcm, LISTEN_RATE));
+    if (isPageGone) queue.leave(piece, [waveHead(pcm, LISTEN_RATE), pcm.buffer]);
+    else queue.push(piece, pcmToWav(pcm, LISTEN_RATE));
   }
 
   function takeAnswer(sent: Sent): void {
@@ -258,9 +259,22 @@ export function createSibboListener({ path, meetingId, room, onStatus }: Options
     }
   }
 
+  /** Somebody loads the page anew, or closes it, with a word on other people's lips. Everybody reads that nobody listens. */
+  function leavePage(): void {
+    isPageGone = true;
+    if (isHearing) stopHearing();
+    // Browsers may bring it back as it was.
+    isPageGone = false;
+    if (session) tellThatItIsOver(session);
+  }
+
+  const tellThatItIsOver = (session: string) =>
+    void listenApi.beat(path, { session, over: true }, { keepalive: true }).catch(() => {});
+
   function end(): void {
     if (isHearing) stopHearing();
     isOver = true;
+    removeEventListener('pagehide', leavePage);
     clearTimeout(beating);
     void letGoOnceSent();
   }
@@ -274,10 +288,11 @@ export function createSibboListener({ path, meetingId, room, onStatus }: Options
   function stop(): void {
     if (isOver) return;
     end();
-    if (session) listenApi.beat(path, { session, over: true }).catch(() => {});
+    if (session) tellThatItIsOver(session);
     setStatus('stopped');
   }
 
+  addEventListener('pagehide', leavePage);
   void begin();
 
   return {

@@ -49,7 +49,8 @@ export function useSibboState(target: SibboTarget | null) {
   return { sibbo: data?.sibbo ?? null, canAdd: data?.canAdd ?? false, isOld: isError };
 }
 
-const post = <Answer>(path: string, body?: object) => apiRequest<Answer>('POST', path, body);
+const post = <Answer>(path: string, body?: object, options?: { keepalive: boolean }) =>
+  apiRequest<Answer>('POST', path, body, options);
 const secondsSince = (time: number) => Math.max(0, Date.now() - time) / 1000;
 
 /** `path`: of the target. Times are by this device's clock; the server is told how long ago they were. */
@@ -62,8 +63,11 @@ export const listenApi = {
   end: (path: string, at: number) => post<CallSibboState>(`${path}/end`, { ago: secondsSince(at) }),
   listen: (path: string) => post<ListeningBegun>(`${path}/listen`),
   announced: (path: string, session: string) => post<CallSibboState>(`${path}/announced`, { session }),
-  beat: (path: string, beat: { session: string; quiet?: boolean; over?: boolean }) =>
-    post<ListeningBeat>(`${path}/beat`, beat),
+  beat: (
+    path: string,
+    beat: { session: string; quiet?: boolean; over?: boolean },
+    options?: { keepalive: boolean },
+  ) => post<ListeningBeat>(`${path}/beat`, beat, options),
 };
 
 const listenerPath = (key: string) => `/api/sibbo-listener/${key}`;

@@ -28,7 +28,7 @@ export function SibboNotice({ state, announcement, placed = 'over', note }: Sibb
       <p>
         <b>{title}</b> <span dir="auto">{announcement ?? translate(sibboNoticeText)}</span>{' '}
         {isPaused && <span>{translate('Nothing is heard or kept while Sibbo is paused.')}</span>}{' '}
-        {note && <span>{note}</span>}
+        {note && <span className={style.note}>{note}</span>}
       </p>
     </div>
   );

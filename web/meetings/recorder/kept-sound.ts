@@ -50,6 +50,8 @@ const allSecondsOf = (piece: KeptPiece) =>
   IDBKeyRange.bound([...keyOf(piece), 0], [...keyOf(piece), Infinity]);
 
 let opening: Promise<IDBPDatabase<Recordings>> | undefined;
+/** For a page that cannot wait. */
+let opened: IDBPDatabase<Recordings> | undefined;
 
 function database(): Promise<IDBPDatabase<Recordings>> {
   opening ??= openDB<Recordings>(RECORDINGS, 4, {
@@ -65,16 +67,25 @@ function database(): Promise<IDBPDatabase<Recordings>> {
     // Somebody signs out, in whichever window.
     blocking: (_, __, event) => {
       (event.target as IDBDatabase).close();
-      opening = undefined;
+      forgetDatabase();
     },
-    terminated: () => {
-      opening = undefined;
+    terminated: forgetDatabase,
+  }).then(
+    (database) => {
+      opened = database;
+      return database;
     },
-  }).catch((error: unknown) => {
-    opening = undefined;
-    throw error;
-  });
+    (error: unknown) => {
+      forgetDatabase();
+      throw error;
+    },
+  );
   return opening;
+}
+
+function forgetDatabase(): void {
+  opening = undefined;
+  opened = undefined;
 }
 
 /** One after the other: what is forgotten does not come back with a write that began before. */
@@ -90,6 +101,27 @@ export function keepSound(piece: KeptPiece, second: number, sound: Blob): void {
     () => isDeviceFull.set(false),
     () => isDeviceFull.set(true),
   );
+}
+
+/** The page is about to be gone: nothing that has to be waited for would still happen. */
+export function keepSoundAtOnce(piece: KeptPiece, parts: readonly ArrayBuffer[]): void {
+  try {
+    const change = opened?.transaction(['pieces', 'seconds'], 'readwrite');
+    void change
+      ?.objectStore('pieces')
+      .put(piece)
+      .catch(() => {});
+    parts.forEach((part, place) => {
+      void change
+        ?.objectStore('seconds')
+        .put(part, [...keyOf(piece), place])
+        .catch(() => {});
+    });
+    change?.done.catch(() => {});
+    change?.commit();
+  } catch {
+    // Somebody is signing out.
+  }
 }
 
 async function writeHeld(): Promise<void> {

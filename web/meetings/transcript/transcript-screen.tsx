@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { ArrowLeft, ChevronDown, ChevronUp, Pause, Search } from 'lucide-react';
+import { ArrowLeft, ChevronDown, ChevronUp, Pause, Search, TriangleAlert } from 'lucide-react';
 import {
   type KeyboardEvent,
   memo,
@@ -288,15 +288,27 @@ function Chunk({ rows, isNeeded, children }: { rows: number; isNeeded: boolean; 
   );
 }
 
-function GapRow({ gap: { from, to }, clock }: { gap: Gap; clock: (time: string) => string }) {
+function GapRow({ gap: { from, to, isLost = false }, clock }: { gap: Gap; clock: (time: string) => string }) {
+  const times = { from: clock(from), to: to ? clock(to) : '' };
   return (
-    <p className={style.gap}>
-      <Pause />
-      {to
-        ? translate('Paused from {from} to {to}', { from: clock(from), to: clock(to) })
-        : translate('Paused from {from}', { from: clock(from) })}
+    <p className={classes(style.gap, isLost && style.lost)}>
+      {isLost ? <TriangleAlert /> : <Pause />}
+      {isLost ? lostWords(times) : pausedWords(times)}
     </p>
   );
+}
+
+type Times = { from: string; to: string };
+
+const pausedWords = ({ from, to }: Times) =>
+  to ? translate('Paused from {from} to {to}', { from, to }) : translate('Paused from {from}', { from });
+
+function lostWords({ from, to }: Times): string {
+  if (!to)
+    return translate('Sibbo could not listen from {from} on. What was said then is missing.', { from });
+  return from === to
+    ? translate('Sibbo could not listen for a moment at {from}. What was said then is missing.', { from })
+    : translate('Sibbo could not listen from {from} to {to}. What was said then is missing.', { from, to });
 }
 
 const momentLabels: Record<MomentKind, Word> = {

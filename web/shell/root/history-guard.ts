@@ -2,6 +2,7 @@ import { useEffect } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import { appHomeUrl } from '#web/foundation/host/crm-embed.ts';
 import { useMe } from '#web/foundation/me.tsx';
+import { whenIdle } from '#web/foundation/when-idle.ts';
 
 /** Which organization an entry of the browser's history was shown in. */
 const shownIn = (): unknown => (history.state as { varnoOrg?: unknown } | null)?.varnoOrg;
@@ -13,11 +14,16 @@ export function useOrgHistoryGuard(): void {
   const organizationId = useMe().me.organization?.id;
 
   useEffect(() => {
-    if (!organizationId) return;
+    if (!organizationId) return undefined;
     const before = shownIn();
-    if (before === organizationId) return;
-    if (typeof before === 'string') void navigate('/app', { replace: true });
-    else history.replaceState({ ...(history.state as object | null), varnoOrg: organizationId }, '');
+    if (before === organizationId) return undefined;
+    if (typeof before === 'string') {
+      void navigate('/app', { replace: true });
+      return undefined;
+    }
+    return whenIdle(() =>
+      history.replaceState({ ...(history.state as object | null), varnoOrg: organizationId }, ''),
+    );
     // oxlint-disable-next-line react/exhaustive-effect-dependencies -- each place has an entry of its own
   }, [location, organizationId, navigate]);
 

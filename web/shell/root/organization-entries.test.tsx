@@ -45,7 +45,7 @@ afterEach(() => {
 
 test('an entry of another organization leads to the start page, one without a name gets ours', async () => {
   open(useOrgHistoryGuard, { key: 'k' });
-  expect(history.state).toMatchObject({ key: 'k', varnoOrg: ours });
+  await waitFor(() => expect(history.state).toMatchObject({ key: 'k', varnoOrg: ours }));
   expect(location.pathname).toBe('/app/team');
   open(useOrgHistoryGuard, { varnoOrg: theirs });
   await waitFor(() => expect(location.pathname).toBe('/app'));

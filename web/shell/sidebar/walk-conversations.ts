@@ -1,4 +1,5 @@
 import { walkRows } from '#web/foundation/ui/walk-rows.ts';
+import { whenIdle } from '#web/foundation/when-idle.ts';
 import { onCurrentPath } from './current-path.ts';
 
 const CONTROLS = 'li :is(a, button)';
@@ -43,14 +44,16 @@ export function walkConversations(list: HTMLElement | null): (() => void) | unde
   const showCurrent = () => {
     // What is under the pointer stays there.
     if (list.matches(':hover')) return;
-    [...list.querySelectorAll('[aria-current]')].at(-1)?.scrollIntoView?.({ block: 'nearest' });
+    const current = [...list.querySelectorAll('[aria-current]')].at(-1);
+    // Being asked to scroll, the browser goes through all rows, also where nothing has to move.
+    if (current && !isInSight(current)) current.scrollIntoView?.({ block: 'nearest' });
   };
   const rows = new MutationObserver(keepOneStop);
   rows.observe(list, { childList: true, subtree: true });
   keepOneStop();
   showCurrent();
   // The links hear of the path too, and show it first.
-  const forget = onCurrentPath(() => requestAnimationFrame(showCurrent));
+  const forget = onCurrentPath(() => whenIdle(showCurrent));
   list.addEventListener('focusin', follow);
   list.addEventListener('keydown', press);
   return () => {
@@ -59,4 +62,13 @@ export function walkConversations(list: HTMLElement | null): (() => void) | unde
     list.removeEventListener('focusin', follow);
     list.removeEventListener('keydown', press);
   };
+}
+
+/** What lies under the soft edges of the sidebar's scrolling part is not in sight. */
+const EDGE_PX = 24;
+
+function isInSight(row: Element): boolean {
+  const room = row.closest('nav')?.parentElement?.getBoundingClientRect();
+  const { top, bottom } = row.getBoundingClientRect();
+  return room !== undefined && top >= room.top + EDGE_PX && bottom <= room.bottom - EDGE_PX;
 }

@@ -24,8 +24,8 @@ export type SibboInCall = {
   host: { name: string };
 };
 
-/** GET /api/sibbo-listener/{key}: what a page of the server itself listens to. */
-export type ServerListening = { meetingId: string; live: CallLiveAccess };
+/** GET /api/sibbo-listener/{key}: what a page of the server itself listens to. `live`: null once Sibbo is gone there. */
+export type ServerListening = { meetingId: string; live: CallLiveAccess | null };
 
 /** POST …/sibbo/listen */
 export type ListeningBegun = {

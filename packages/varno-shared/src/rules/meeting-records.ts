@@ -285,9 +285,16 @@ export const transcriptViewRule = z.object({
       }),
     )
     .max(limits.lines),
-  /** `afterSeq`: the line before it; null before the first. */
+  /** `afterSeq`: the line before it; null before the first. `isLost`: nobody wanted it, and words may be missing. */
   gaps: z
-    .array(z.object({ from: instant, to: instant.nullable(), afterSeq: whole.nullable() }))
+    .array(
+      z.object({
+        from: instant,
+        to: instant.nullable(),
+        afterSeq: whole.nullable(),
+        isLost: z.boolean().optional(),
+      }),
+    )
     .max(limits.pauses),
   /** `index`: the place of the summary's point in its list. */
   moments: z.array(z.object({ kind: z.enum(MOMENT_KINDS), index: whole, seq: whole })).max(limits.moments),

@@ -1,5 +1,8 @@
 /** Sound as every program reads it: a head that says what follows, and the samples. */
-export function pcmToWav(samples: Int16Array<ArrayBuffer>, rate: number): Blob {
+export const pcmToWav = (samples: Int16Array<ArrayBuffer>, rate: number): Blob =>
+  new Blob([waveHead(samples, rate), samples], { type: 'audio/wav' });
+
+export function waveHead(samples: Int16Array, rate: number): ArrayBuffer {
   const head = new DataView(new ArrayBuffer(44));
   const write = (at: number, text: string) => {
     for (let place = 0; place < text.length; place++) head.setUint8(at + place, text.charCodeAt(place));
@@ -17,5 +20,5 @@ export function pcmToWav(samples: Int16Array<ArrayBuffer>, rate: number): Blob {
   head.setUint16(34, 16, true);
   write(36, 'data');
   head.setUint32(40, samples.byteLength, true);
-  return new Blob([head, samples], { type: 'audio/wav' });
+  return head.buffer;
 }

@@ -25,6 +25,7 @@ import {
 } from './presence.ts';
 import {
   beginSession,
+  brokeDownAt,
   endSession,
   lastHeardOf,
   noteBeat,
@@ -78,6 +79,8 @@ export function listen(place: Place): ListeningBegun {
     const { awaitsWord, announcedAt } = sibbo;
     // After a hold it goes on by itself; a pause ends when the host says so.
     const goesOn = awaitsWord === 1 && (announcedAt === null || isToPause(sibbo));
+    const lostAt = isToPause(sibbo) ? undefined : brokeDownAt(sibbo);
+    if (lostAt) noteLost(sibbo, lostAt, now());
     return {
       ...beginSession(sibbo),
       notice: place.kind,
@@ -228,15 +231,25 @@ export function beatFor(sibbo: Listening, turn: Session): ListeningBeat {
   return goesOn ? { state: 'again' } : { state: 'paused', ago: (nowInMs() - Date.parse(since)) / 1000 };
 }
 
+/** Part of a write: from then on nobody listened, and it is known only now. */
+const noteLost = ({ id: meetingId, hostId }: Listening, fromAt: string, toAt: string | null = null) =>
+  insert('meetingPauses', {
+    meetingId,
+    fromAt,
+    toAt,
+    noticedAt: now(),
+    pausedById: hostId,
+    pausedVia: 'button',
+  });
+
 /**
- * Part of a write: the page with which the server listened is gone, with the server or alone. What was said since is lost, and everybody
- * reads so until a new one has told them that it listens.
+ * Part of a write: the page with which the server listened is gone. What was said since is lost, and everybody reads so until a new one
+ * has told them that it listens.
  */
 export function restWithoutPage(sibbo: Listening): void {
   if (sibbo.announcedAt === null || sibbo.endedAt !== null) return;
   if (!isToPause(sibbo)) {
-    const { at, session } = lastHeardOf(sibbo);
-    pauseAt(sibbo, at, { by: sibbo.hostId, via: 'button', on: session });
+    noteLost(sibbo, lastHeardOf(sibbo));
     change(sibbo, { awaitsWord: true });
   }
   noteQuiet(sibbo);

@@ -72,7 +72,12 @@ async function callOf(...[host, ...others]: [Person, ...Person[]]) {
     (await host.ask<TranscriptView>('GET', `/sibbo/meetings/${meetingId}/transcript`)).body.lines.map(
       ({ who, text }) => [who.name, text],
     );
-  return { id: body.id, conversationId, press, read, begin, transcript };
+  /** Seconds that nobody heard. */
+  const lost = async (meetingId: string) =>
+    (await host.ask<TranscriptView>('GET', `/sibbo/meetings/${meetingId}/transcript`)).body.gaps.map(
+      ({ from, to, isLost = false }) => (isLost ? (Date.parse(to ?? '') - Date.parse(from)) / 1000 : 0),
+    );
+  return { id: body.id, conversationId, press, read, begin, transcript, lost };
 }
 const said = (name: string, from: number, to: number) =>
   Array.from({ length: to - from }, (_, place) => [name, toneName(from + place)]);
@@ -168,6 +173,21 @@ test('of two devices of the host the newer one counts, and when it is gone the o
     ...said('Ben Ray', 0, 2),
     ...said('Ben Ray', 12, 14),
   ]);
+});
+
+test('where the device of the host broke down, the transcript tells from when to when words are missing', async () => {
+  const { press, begin, lost } = await callOf(ann, ben);
+  const { sibbo } = await press(ann, '', { canListen: true });
+  const first = await begin();
+  passTime(20_000);
+  await first.hear(ben, 10, 12);
+  passTime(50_000);
+  const second = await begin();
+  // The browser had kept some of it.
+  await first.hear(ben, 30, 32, speakTones(40, RATE));
+  await second.hear(ben, 0, 1);
+  await allWrittenDown();
+  expect((await lost(sibbo?.meetingId ?? '')).map(Math.round)).toEqual([70 - 32]);
 });
 
 test('who talk on while nobody reaches the server lose no word of that', async () => {

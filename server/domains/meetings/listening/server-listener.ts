@@ -1,17 +1,15 @@
 /**
  * Listens for hosts whose devices cannot: a page of this computer's browser joins as Sibbo itself, and runs the same code as theirs would.
- * It gets to this server by a key of its own, and stands for the host there.
+ * It gets to this server by a key of its own, and stands for the host there. While the server starts anew, it listens on.
  */
 import { setTimeout as wait } from 'node:timers/promises';
 import { memberById } from '#server/core/accounts.ts';
 import { fromNow } from '#server/core/clock.ts';
 import { all, sql, update, write } from '#server/core/database.ts';
-import { BROWSER_PARAMETERS, findBrowser, withBrowserFolder } from '#server/core/files/browser.ts';
-import { runProgram } from '#server/core/files/programs.ts';
+import { findBrowser } from '#server/core/files/browser.ts';
 import { keyedRoutes } from '#server/core/keyed-routes.ts';
-import { newKey } from '#server/core/keys.ts';
+import { hashOf, newKey } from '#server/core/keys.ts';
 import { Refusal } from '#server/core/refusal.ts';
-import { settings } from '#server/core/settings.ts';
 import type { CallSibboState, ServerListening } from '#shared/records/listening.ts';
 import {
   type AddSibboRequest,
@@ -19,22 +17,27 @@ import {
   listenBeatRule,
   listenSessionRule,
 } from '#shared/rules/meetings.ts';
-import { LONGEST_MS } from '../coming-end.ts';
+import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
 import { takeHeard } from './heard.ts';
 import { addSibbo, announced, beat, listen, restWithoutPage } from './life.ts';
+import { forgetPage, hasPage, openPage } from './listening-page.ts';
 import { type Place, placeRules } from './places.ts';
 import { type Listening, listeningWhere, placeOf, sibboIn, stateFor } from './presence.ts';
 
 /** Each takes up 200 MB, and a fifth of a processor. */
 const MOST_AT_ONCE = 2;
-/** It sends what was said last. */
-const LAST_WORDS_MS = 30_000;
+/** Once Sibbo is gone, its page sends what was said last. */
+const LAST_WORDS_MS = 10 * MINUTE_MS;
 const AGAIN_AFTER_MS = 3000;
+const LOOKS_EACH_MS = 1000;
+/** A page asks for something every few seconds. */
+const HANGS_AFTER_MS = MINUTE_MS;
 
-type Running = { meetingId: string; place: Place; ending: AbortController };
-/** By their keys. */
-const running = new Map<string, Running>();
-const isRunning = (meetingId: string) => [...running.values()].some((one) => one.meetingId === meetingId);
+/** The meetings for which this server listens. */
+let running = new Set<string>();
+/** For how long their pages have asked for nothing. A computer that sleeps does not count that. */
+const quietFor = new Map<string, number>();
+let stopping = new AbortController();
 
 /** For whom one is about to begin, by the places where. */
 const coming = new Set<string>();
@@ -57,36 +60,52 @@ async function keepListenerFor({ id }: Place): Promise<void> {
 }
 
 /** Returns at once. It goes on for as long as Sibbo is there. */
-function listenHere(sibbo: Listening): void {
-  if (isRunning(sibbo.id)) return;
-  const place = hostsPlace(sibbo);
-  if (!place) return;
-  const key = newKey();
-  const ending = new AbortController();
-  running.set(key, { meetingId: sibbo.id, place, ending });
-  // It tells when it has sent everything. One that hangs is ended all the same.
-  const watching = setInterval(() => {
-    const isLong = sql`meetingId = ${sibbo.id} and endedAt < ${fromNow(-LAST_WORDS_MS)}`;
-    if (listeningWhere(isLong)) ending.abort();
-  }, LAST_WORDS_MS).unref();
-  void keepListening(key, sibbo.id, ending.signal).finally(() => {
-    clearInterval(watching);
-    running.delete(key);
-  });
+function listenHere({ id }: Pick<Listening, 'id'>): void {
+  const here = running;
+  if (here.has(id)) return;
+  here.add(id);
+  void keepListening(id, stopping.signal)
+    .catch(console.error)
+    .finally(() => here.delete(id));
 }
 
-function hostsPlace(sibbo: Listening): Place | undefined {
-  const member = memberById(sibbo.hostId);
-  return member && { ...placeOf(sibbo), member };
+function isWanted(meetingId: string): boolean {
+  const hasSound = sql`pageHash is not null and endedAt > ${fromNow(-LAST_WORDS_MS)}`;
+  return listeningWhere(sql`meetingId = ${meetingId} and (endedAt is null or ${hasSound})`) !== undefined;
 }
 
-async function keepListening(key: string, meetingId: string, signal: AbortSignal): Promise<void> {
-  const isThere = () => !signal.aborted && listeningWhere(sql`meetingId = ${meetingId}`)?.endedAt === null;
-  while (isThere()) {
-    await openPage(key, signal).catch((error: unknown) => signal.aborted || console.error(error));
-    if (!isThere()) break;
+/** When the server stops, the page goes on, and so does the next server with it. */
+async function keepListening(meetingId: string, stopped: AbortSignal): Promise<void> {
+  for (;;) {
+    if (hasPage(meetingId)) await untilGone(meetingId, stopped);
+    else await openNewPage(meetingId).catch(console.error);
+    if (stopped.aborted) return;
+    if (!isWanted(meetingId)) break;
     tellThatItIsGone(meetingId);
     await wait(AGAIN_AFTER_MS, undefined, { ref: false });
+  }
+  await forgetPage(meetingId);
+}
+
+async function untilGone(meetingId: string, stopped: AbortSignal): Promise<void> {
+  while (!stopped.aborted && hasPage(meetingId)) await wait(LOOKS_EACH_MS, undefined, { ref: false });
+}
+
+async function openNewPage(meetingId: string): Promise<void> {
+  const key = newKey();
+  write(() => update('listenings', { pageHash: hashOf(key) }, sql`meetingId = ${meetingId}`));
+  quietFor.set(meetingId, 0);
+  const hanging = new AbortController();
+  const watching = setInterval(() => {
+    const quiet = (quietFor.get(meetingId) ?? 0) + LOOKS_EACH_MS;
+    quietFor.set(meetingId, quiet);
+    if (quiet > HANGS_AFTER_MS) hanging.abort();
+  }, LOOKS_EACH_MS).unref();
+  try {
+    await openPage(meetingId, key, hanging.signal);
+  } finally {
+    clearInterval(watching);
+    quietFor.delete(meetingId);
   }
 }
 
@@ -95,45 +114,21 @@ function tellThatItIsGone(meetingId: string): void {
   if (sibbo) write(() => restWithoutPage(sibbo));
 }
 
-async function openPage(key: string, signal: AbortSignal): Promise<void> {
-  const browser = await findBrowser();
-  if (!browser) return;
-  const address = settings.here;
-  await withBrowserFolder((folder) =>
-    runProgram(
-      browser,
-      [
-        ...BROWSER_PARAMETERS,
-        '--mute-audio',
-        '--autoplay-policy=no-user-gesture-required',
-        // The others have to find it, and it has no camera by which it would be trusted with addresses.
-        '--disable-features=WebRtcHideLocalIpsWithMdns',
-        `--unsafely-treat-insecure-origin-as-secure=${address}`,
-        ...(settings.http2 ? ['--ignore-certificate-errors'] : []),
-        // Or it ends as soon as it has loaded.
-        '--remote-debugging-port=0',
-        `--user-data-dir=${folder}/profile`,
-        `${address}/listener.html#${key}`,
-      ],
-      { most: LONGEST_MS, signal, folder, isAwaited: true },
-    ),
-  );
-}
-
 /** What the server did when it stopped goes on. Returns what ends it. */
 export function goOnListening(): () => void {
-  const waiting = all<{ id: string }>(
+  running = new Set();
+  const own = new AbortController();
+  stopping = own;
+  const left = all<{ id: string }>(
     sql`select meetingId as id from listenings join meetings on meetings.id = meetingId
-        where listen = 'server' and endedAt is null`,
+        where listen = 'server' and (endedAt is null or pageHash is not null)`,
   );
-  for (const { id } of waiting) {
-    tellThatItIsGone(id);
-    const sibbo = listeningWhere(sql`meetingId = ${id}`);
-    if (sibbo) listenHere(sibbo);
+  for (const { id } of left) {
+    // It ended with the server, or has waited for too long.
+    if (!hasPage(id)) tellThatItIsGone(id);
+    listenHere({ id });
   }
-  return () => {
-    for (const { ending } of running.values()) ending.abort();
-  };
+  return () => own.abort();
 }
 
 /** Somebody adds Sibbo, or its host has gone on with the call on a device that cannot listen. */
@@ -156,18 +151,23 @@ export async function bringSibbo(place: Place, asked: AddSibboRequest): Promise<
   return stateFor(place);
 }
 
-function listenerOfKey(key: string): Running {
-  const one = running.get(key);
-  if (one) return one;
-  throw new Refusal(403, 'not_listening', 'Nobody listens here any more.');
+type Listener = { sibbo: Listening; place: Place };
+
+/** The server may have started anew since it opened the page. */
+function listenerOfKey(key: string): Listener {
+  const sibbo = listeningWhere(sql`pageHash = ${hashOf(key)}`);
+  const member = sibbo && memberById(sibbo.hostId);
+  if (!member) throw new Refusal(403, 'not_listening', 'Nobody listens here any more.');
+  quietFor.set(sibbo.id, 0);
+  return { sibbo, place: { ...placeOf(sibbo), member } };
 }
 
 const keyedRoute = keyedRoutes('/api/sibbo-listener', listenerOfKey);
 
 export const serverListenerRoutes = [
-  keyedRoute('GET', '', {}, async ({ person: { meetingId, place } }): Promise<ServerListening> => {
-    const live = await placeRules[place.kind].letAssistantIn(place.id);
-    return { meetingId, live };
+  keyedRoute('GET', '', {}, async ({ person: { sibbo, place } }): Promise<ServerListening> => {
+    const live = sibbo.endedAt === null ? await placeRules[place.kind].letAssistantIn(place.id) : null;
+    return { meetingId: sibbo.id, live };
   }),
   keyedRoute('POST', '/listen', {}, ({ person }) => listen(person.place)),
   keyedRoute('POST', '/announced', { body: listenSessionRule }, ({ person }) => announced(person.place)),
@@ -175,6 +175,8 @@ export const serverListenerRoutes = [
   keyedRoute('POST', '/audio', { headers: heardPieceHeaders }, ({ person, headers, request }) =>
     takeHeard(person.place, headers, request),
   ),
-  /** Everything has arrived. */
-  keyedRoute('POST', '/done', {}, ({ person }) => person.ending.abort()),
+  /** Everything has arrived, and it closes itself. */
+  keyedRoute('POST', '/done', {}, ({ person: { sibbo } }) => {
+    write(() => update('listenings', { pageHash: null }, sql`meetingId = ${sibbo.id}`));
+  }),
 ];

@@ -44,14 +44,30 @@ export const noteSeen = (session: string): number =>
         where session = ${session} and (seenAt is null or seenAt < ${fromNow(-SEEN_EACH_MS)})`,
   );
 
-/** When something of the latest session was last heard, in milliseconds. */
-export function lastHeardOf({ id }: Pick<Listening, 'id'>): { at: number; session: string | undefined } {
+/** When whoever listened was last there. */
+export function lastHeardOf({ id, announcedAt }: Listening): string {
   const latest = latestAt(id);
-  const { soundAt } = get<{ soundAt: string | null }>(
-    sql`select max(toAt) as soundAt from meetingPieces where meetingId = ${id}`,
-  ) ?? { soundAt: null };
-  const times = [latest?.seenAt, latest?.startedAt, soundAt].map((time) => Date.parse(time ?? '') || 0);
-  return { at: Math.max(...times), session: latest?.session };
+  const { soundAt, resumedAt } = get<Record<'soundAt' | 'resumedAt', string | null>>(
+    sql`select (select max(toAt) from meetingPieces where meetingId = ${id}) as soundAt,
+               (select max(toAt) from meetingPauses where meetingId = ${id}) as resumedAt`,
+  ) ?? { soundAt: null, resumedAt: null };
+  const times = [announcedAt, latest?.startedAt, latest?.seenAt, soundAt, resumedAt];
+  return (
+    times
+      .map((time) => time ?? '')
+      .toSorted()
+      .at(-1) ?? ''
+  );
+}
+
+/** When the latest device was last there, where it is gone and never said so. One beat may be lost. */
+export function brokeDownAt(sibbo: Listening): string | undefined {
+  const latest = latestAt(sibbo.id);
+  if (!latest || latest.endedAt !== null) return undefined;
+  const beatAt = beats.get(latest.session) ?? begun;
+  if (beatAt > nowInMs() - 2 * listenSettings.beatMs) return undefined;
+  const [last] = [new Date(beatAt).toISOString(), lastHeardOf(sibbo)].toSorted().toReversed();
+  return last;
 }
 
 /** Part of a write. */

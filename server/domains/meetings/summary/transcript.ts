@@ -25,8 +25,12 @@ export function transcriptFor({ membershipId }: Member, meeting: MeetingRow): Tr
         sql`select seq, text, at, label, personId, ${memberName(sql`personId`)} as name, sample
             from meetingLines where meetingId = ${id} order by at, seq limit ${limits.lines}`,
       );
-  const gaps = all<{ from: string; to: string | null }>(
-    sql`select fromAt as "from", toAt as "to" from meetingPauses where meetingId = ${id} order by fromAt`,
+  // Of a device that was gone, some sound may have come later.
+  const gaps = all<{ from: string; to: string | null; isLost: number }>(
+    sql`select max(fromAt, coalesce((select max(toAt) from meetingPieces
+              where meetingId = ${id} and state <> 'dropped' and toAt <= noticedAt), fromAt)) as "from",
+          toAt as "to", noticedAt is not null as isLost
+        from meetingPauses where meetingId = ${id} order by fromAt`,
   );
   return {
     meeting: {
@@ -43,8 +47,9 @@ export function transcriptFor({ membershipId }: Member, meeting: MeetingRow): Tr
       text,
       at,
     })),
-    gaps: gaps.map((gap) => ({
+    gaps: gaps.map(({ isLost, ...gap }) => ({
       ...gap,
+      ...(isLost === 1 && { isLost: true }),
       // It closes on the line before it, which may have been written down later.
       afterSeq: lines.findLast(({ at }) => at < gap.from)?.seq ?? null,
     })),

@@ -11,6 +11,8 @@ type HeardTrack = Pick<Voice, 'identity' | 'track'>;
 /** With its ending, so that whatever serves it knows that it is a script. */
 const WORKLET = '/sibbo/listen-worklet.js';
 const OLD_BLOCK = 4096;
+/** Nobody hears what it plays, so it needs no loudspeaker, and wakes up seldom: that is half of what listening costs. */
+const UNHEARD = { sinkId: { type: 'none' }, latencyHint: 0.04 };
 
 type Hear = (block: Float32Array) => void;
 /** Returns what ends it. */
@@ -30,7 +32,7 @@ export function createListenCapture({
   let isExact = true;
 
   async function open(): Promise<Open> {
-    const context = new AudioContext(isExact ? { sampleRate: LISTEN_RATE } : {});
+    const context = new AudioContext({ ...UNHEARD, ...(isExact && { sampleRate: LISTEN_RATE }) });
     const hasWorklet = await loadWorklet(context);
     // Nothing of it is heard, but what leads nowhere is not worked out.
     const sink = context.createGain();

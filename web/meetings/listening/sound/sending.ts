@@ -6,7 +6,14 @@ import type { ListeningBeat } from '#shared/records/listening.ts';
 import { listenSettings } from '#shared/vocabulary/listening.ts';
 import { ApiError, sendBytes } from '#web/foundation/api.ts';
 import { untilNextTry } from '#web/foundation/next-try.ts';
-import { forgetSound, type Heard, type KeptPiece, keepSound, soundOf } from '../../recorder/kept-sound.ts';
+import {
+  forgetSound,
+  type Heard,
+  type KeptPiece,
+  keepSound,
+  keepSoundAtOnce,
+  soundOf,
+} from '../../recorder/kept-sound.ts';
 import { hasRecorded } from '../../state.ts';
 
 export type HeardPiece = KeptPiece & { heard: Heard };
@@ -52,7 +59,7 @@ type QueueOptions = {
   send?: typeof uploadListenPiece;
 };
 
-export function createListenQueue({ onSent, send = uploadListenPiece }: QueueOptions) {
+export function createListenQueue({ onSent, send: upload = uploadListenPiece }: QueueOptions) {
   const waiting: HeardPiece[] = [];
   let isRunning = false;
   /** The last try failed. */
@@ -70,7 +77,11 @@ export function createListenQueue({ onSent, send = uploadListenPiece }: QueueOpt
     const sound = await soundOf(piece).catch(() => null);
     // It stays on the device for the next page, and the others do not wait for it.
     if (!sound) return 'given up';
-    const sent = await send(piece.heard, { seq: piece.seq, seconds: (piece.to - piece.from) / 1000, sound });
+    const sent = await upload(piece.heard, {
+      seq: piece.seq,
+      seconds: (piece.to - piece.from) / 1000,
+      sound,
+    });
     if (sent !== 'retry') await forgetSound(piece);
     return sent;
   }
@@ -108,13 +119,24 @@ export function createListenQueue({ onSent, send = uploadListenPiece }: QueueOpt
       look();
     });
 
+  const send = (piece: HeardPiece) => {
+    waiting.push(piece);
+    if (!isRunning) void run();
+  };
+
   return {
     push: (piece: HeardPiece, sound: Blob): void => {
       keepSound(piece, 0, sound);
       hasRecorded.set(true);
-      waiting.push(piece);
-      if (!isRunning) void run();
+      send(piece);
     },
+    /** The page is about to be gone. The next one sends it. */
+    leave: (piece: HeardPiece, parts: readonly ArrayBuffer[]): void => {
+      keepSoundAtOnce(piece, parts);
+      hasRecorded.set(true);
+    },
+    /** What lies on the device already. */
+    sendKept: send,
     /** The server is there: what waits for its next try goes at once. */
     hurry: wake,
     /** Everything has arrived, or cannot right now: then it goes on by itself. */
