@@ -95,10 +95,11 @@ const scenes: Record<string, Scene> = {
     return replyButton(page);
   },
   'report-a-problem': async (page, { say }) => {
-    await page.goto('/app');
-    const account = page.getByRole('button', { name: say('Your account') });
-    if (await account.isVisible()) await account.click();
-    else await page.goto('/app/you');
+    if ((page.viewportSize()?.width ?? 0) < 700) await page.goto('/app/you');
+    else {
+      await page.goto('/app');
+      await page.getByRole('button', { name: say('Your account') }).click();
+    }
     return anchor(page, 'report-problem');
   },
   'saved-replies': async (page, { ticket }) => {

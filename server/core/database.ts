@@ -215,23 +215,23 @@ function connect(file: string, options: DatabaseSyncOptions): DatabaseSync {
   return database;
 }
 
-/** For another thread, which then reads everything as it is at this moment, whatever happens meanwhile. */
+/** For another process, which then reads everything as it is at this moment, whatever happens meanwhile. */
 export function openSnapshot(file: string): void {
   connect(file, { readOnly: true }).exec('begin; select 1 from sqlite_schema;');
 }
 
 /**
- * For another thread that removes whole sets of records: each table is on its own, so removing a row neither looks for
+ * For another process that removes whole sets of records: each table is on its own, so removing a row neither looks for
  * others that refer to it nor removes them.
  */
 export function openWithoutReferences(file: string): void {
   connect(file, { enableForeignKeyConstraints: false });
 }
 
-/** For other threads. */
+/** For other processes. */
 export function databaseFile(): string {
   const file = open().location();
-  if (file === null) throw new Error('Other threads reach only a database that is a file.');
+  if (file === null) throw new Error('Other processes reach only a database that is a file.');
   return file;
 }
 

@@ -92,7 +92,7 @@ type Ask = <Body = unknown>(method: string, path: string, body?: unknown) => Pro
 /** Requests come from this computer, as those of its browsers do. */
 const here = { incoming: { socket: { remoteAddress: '127.0.0.1' } } };
 
-/** `onDisk`: for what other threads do with the database. */
+/** `onDisk`: for what other processes do with the database. */
 export function openTestServer({ onDisk = false } = {}) {
   settings.data = `.cache/unit-data/${randomUUID()}`;
   settings.countryList = 'none';

@@ -1,8 +1,8 @@
 import { Worker } from 'node:worker_threads';
 
 /**
- * For long work that would keep everybody waiting: runs the file in a thread of its own, and answers what that posts.
- * `ending` stops it. What strangers send belongs into a process, which gives all its memory back.
+ * Runs the file in a thread of its own, and answers what that posts. `ending` stops it. Work that takes longer than a moment, or much
+ * memory, belongs into a process (`files/own-process.ts`).
  */
 export function inThread<Answer>(file: URL, workerData: object, ending: AbortSignal): Promise<Answer> {
   return new Promise((resolve, reject) => {

@@ -1,5 +1,5 @@
 /** What is said of requests: on their cards, and a little differently in the record. */
-import type { ApprovalRequest, ApprovalType, ApproverAnswer } from '#shared/records/approvals.ts';
+import type { ApprovalRequest, ApprovalType } from '#shared/records/approvals.ts';
 import {
   type ApprovalAmount,
   type ApprovalDates,
@@ -8,6 +8,9 @@ import {
   type ApprovalRule,
   type ApprovalState,
   type ApprovalTab,
+  type ApproverAnswer,
+  approvalStateLabels,
+  approverAnswerLabels,
   BUILTIN_APPROVAL_TYPES,
   type FilledApprovalField,
   isBlank,
@@ -16,15 +19,6 @@ import { type Word, wordKey } from '#shared/words.ts';
 import { atNoon, formatAmount, formatDate } from '#web/foundation/format.ts';
 import type { Tone } from '#web/foundation/ui/badge.tsx';
 import { translate } from '#web/foundation/words.ts';
-
-export const approvalStateLabels: Record<ApprovalState, Word> = {
-  waiting: wordKey('Waiting for answers'),
-  changes_asked: wordKey('Changes asked'),
-  dates_suggested: wordKey('New dates suggested'),
-  approved: wordKey('Approved'),
-  declined: wordKey('Declined'),
-  cancelled: wordKey('Cancelled'),
-};
 
 export const approvalStateTones: Record<ApprovalState, Tone | undefined> = {
   waiting: 'sky',
@@ -46,13 +40,6 @@ export const approvalEventLabels: Record<ApprovalEventKind, Word> = {
   dates_accepted: wordKey('Accepted the new dates'),
   dates_kept: wordKey('Kept the dates'),
   cancelled: wordKey('Cancelled'),
-};
-
-export const approverAnswerLabels: Record<ApproverAnswer, Word> = {
-  approved: wordKey('Approved'),
-  declined: wordKey('Declined'),
-  changes: wordKey('Asked for changes'),
-  dates: wordKey('Suggested other dates'),
 };
 
 export const approvalTabs: Record<ApprovalTab, Word> = {

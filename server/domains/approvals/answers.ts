@@ -6,8 +6,9 @@ import { all, anyOf, get, run, type Sql, sql, update } from '#server/core/databa
 import { notify } from '#server/core/notify.ts';
 import { forbidden, Refusal } from '#server/core/refusal.ts';
 import { setCardText, tellOfCard } from '#server/domains/chat/public/cards.ts';
-import type { Approver, ApproverAnswer } from '#shared/records/approvals.ts';
+import type { Approver } from '#shared/records/approvals.ts';
 import type { ApprovalDecision, ApprovalRequesterAction } from '#shared/rules/approvals.ts';
+import type { ApproverAnswer } from '#shared/vocabulary/approvals.ts';
 import {
   type ApprovalDates,
   type ApprovalEventKind,

@@ -180,11 +180,18 @@ test('the record is for those concerned, and keeps what was deleted from chat', 
     headers: { authorization: `Bearer ${olga.token}` },
   });
   const text = await file.text();
-  expect([text.includes("'=1+1"), text.includes('cancelled'), text.split('2026-11-03').length]).toEqual([
+  expect([text.includes("'=1+1"), text.includes('Cancelled'), text.split('2026-11-03').length]).toEqual([
     true,
     true,
     3,
   ]);
+  await olga.ask('PUT', '/me/language', { language: 'de' });
+  const german = await server.fetch('/api/v1/approvals/export.csv?tab=all', {
+    headers: { authorization: `Bearer ${olga.token}` },
+  });
+  expect((await german.text()).split('\n', 1)[0]).toMatch(
+    /^\W*Angefragt am;Titel;Art;.*;"?Aus dem Chat gelöscht"?$/,
+  );
 
   endMembership(ann.membershipId);
   expect(await listed(ben, 'tab=mine')).toEqual([]);

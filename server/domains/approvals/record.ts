@@ -7,8 +7,10 @@ import { recordOf } from '#server/core/records.ts';
 import { forbidden } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import { nextTurn } from '#server/core/turns.ts';
+import { type Say, wordsIn } from '#server/core/words.ts';
 import { readableMessages } from '#server/domains/chat/public/access.ts';
 import { conversationNames } from '#server/domains/chat/public/told-messages.ts';
+import { languageOf } from '#server/domains/people/public/language.ts';
 import { timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
 import type {
   ApprovalDetails,
@@ -20,9 +22,12 @@ import { type ApprovalListQuery, approvalListQuery } from '#shared/rules/approva
 import {
   type ApprovalAmount,
   type ApprovalDates,
+  approvalStateLabels,
+  approverAnswerLabels,
   type FilledApprovalField,
   OPEN_APPROVAL_STATES,
 } from '#shared/vocabulary/approvals.ts';
+import { type Word, wordKey } from '#shared/words.ts';
 import { approvalsWhere, type StoredApproval } from './requests.ts';
 
 const isAsked = ({ membershipId }: Member): Sql =>
@@ -131,7 +136,12 @@ function detailsFor(member: Member, id: string): ApprovalDetails {
 const ROWS_AT_ONCE = 200;
 
 /** Page by page, so that nobody waits for a long record. */
-function spreadsheet(member: Member, filters: Filters): Response {
+async function spreadsheet(member: Member, filters: Filters): Promise<Response> {
+  const language = languageOf(member.membershipId);
+  const say = await wordsIn(language);
+  const columns = COLUMNS.map((column) => say(column));
+  // Where numbers have a comma, spreadsheet programs expect another mark between columns.
+  const delimiter = new Intl.NumberFormat(language).format(1.5) === '1,5' ? ';' : ',';
   let before = filters.before;
   let isFirst = true;
   const body = new ReadableStream<Uint8Array>({
@@ -139,9 +149,9 @@ function spreadsheet(member: Member, filters: Filters): Response {
       await nextTurn();
       const approvals = approvalsIn(member, { ...filters, before }, ROWS_AT_ONCE);
       const records = asRecords(member, approvals);
-      const rows = approvals.map((approval, place) => asRow(approval, records[place]));
+      const rows = approvals.map((approval, place) => asRow(approval, records[place], say));
       // Spreadsheet programs run what begins like a formula, and read other letters only after this mark.
-      const options = { header: isFirst, bom: isFirst, columns: COLUMNS, escape_formulas: true };
+      const options = { header: isFirst, bom: isFirst, columns, delimiter, escape_formulas: true };
       stream.enqueue(new TextEncoder().encode(stringify(rows, options)));
       isFirst = false;
       before = approvals.at(-1)?.createdAt;
@@ -157,48 +167,50 @@ function spreadsheet(member: Member, filters: Filters): Response {
 }
 
 const COLUMNS = [
-  'Asked on',
-  'Title',
-  'Type',
-  'Asked by',
-  'Conversation',
-  'State',
-  'Decided on',
-  'First day',
-  'Last day',
-  'Details',
-  'Answers',
-  'Deleted from chat',
+  wordKey('Asked on'),
+  wordKey('Title'),
+  wordKey('Type'),
+  wordKey('Asked by'),
+  wordKey('Conversation'),
+  wordKey('State'),
+  wordKey('Decided on'),
+  wordKey('First day'),
+  wordKey('Last day'),
+  wordKey('Details'),
+  wordKey('Answers'),
+  wordKey('Deleted from chat'),
 ];
 
-function asRow(approval: StoredApproval, record: ApprovalRecord | undefined): (string | null)[] {
+function asRow(approval: StoredApproval, record: ApprovalRecord | undefined, say: Say): (string | null)[] {
   const { createdAt, title, type, requester, state, decidedAt, dates, fields, approvers } = approval;
   const details = fields.filter(({ kind, value }) => kind !== 'date_range' && value !== null);
   return [
     createdAt,
     title,
-    type.name,
+    say(type.name as Word),
     requester.name,
     record?.conversation.title ?? null,
-    state.replaceAll('_', ' '),
+    say(approvalStateLabels[state]),
     decidedAt,
     dates?.from ?? null,
     dates?.to ?? null,
-    details.map((field) => `${field.label}: ${valueText(field)}`).join('\n'),
+    details.map((field) => `${say(field.label as Word)}: ${valueText(field, say)}`).join('\n'),
     approvers
       .map(({ person, answer, reason }) =>
-        [person.name, answer ?? 'not answered', reason].filter(Boolean).join(': '),
+        [person.name, say(answer ? approverAnswerLabels[answer] : wordKey('Not answered')), reason]
+          .filter(Boolean)
+          .join(': '),
       )
       .join('\n'),
-    record?.deleted ? 'yes' : null,
+    record?.deleted ? say(wordKey('Yes')) : null,
   ];
 }
 
-function valueText({ kind, value }: FilledApprovalField): string {
-  if (kind === 'yes_no') return value ? 'yes' : 'no';
+function valueText({ kind, value }: FilledApprovalField, say: Say): string {
+  if (kind === 'yes_no') return value ? say(wordKey('Yes')) : say(wordKey('No'));
   if (kind === 'date_range') {
     const { from, to } = value as ApprovalDates;
-    return `${from} to ${to}`;
+    return say(wordKey('{from} to {to}'), { from, to });
   }
   if (typeof value !== 'object') return String(value);
   const { amount, currency } = value as ApprovalAmount;

@@ -1,6 +1,7 @@
 import { BadgeCheck } from 'lucide-react';
 import { type ReactNode, useRef, useState } from 'react';
-import type { ApprovalRequest, Approver, ApproverAnswer } from '#shared/records/approvals.ts';
+import type { ApprovalRequest, Approver } from '#shared/records/approvals.ts';
+import type { ApproverAnswer } from '#shared/vocabulary/approvals.ts';
 import { cheerMascot } from '#web/assistant/public/cheer.ts';
 import type { CardProps } from '#web/chat/public/in-chat.ts';
 import { refreshMessage } from '#web/chat/public/queries.ts';

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { Link } from 'react-router';
 import type { ApprovalEvent, Approver, ApprovalDetails as Details } from '#shared/records/approvals.ts';
+import { approvalStateLabels, approverAnswerLabels } from '#shared/vocabulary/approvals.ts';
 import { Ago } from '#web/foundation/ago.tsx';
 import { formatDateTime } from '#web/foundation/format.ts';
 import text from '#web/foundation/look/text.module.css';
@@ -14,10 +15,8 @@ import { useApproval } from '../queries.ts';
 import {
   approvalEventLabels,
   approvalFieldText,
-  approvalStateLabels,
   approvalStateTones,
   approvalTypeName,
-  approverAnswerLabels,
   formatApprovalDate,
 } from '../words.ts';
 import { approvalMessagePath } from './approval-row.tsx';

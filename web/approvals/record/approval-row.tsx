@@ -1,5 +1,6 @@
 import { Link } from 'react-router';
 import type { ApprovalRecord } from '#shared/records/approvals.ts';
+import { approvalStateLabels } from '#shared/vocabulary/approvals.ts';
 import { Ago } from '#web/foundation/ago.tsx';
 import { useLeftRow } from '#web/foundation/left-row.ts';
 import { classes } from '#web/foundation/look/classes.ts';
@@ -8,7 +9,7 @@ import text from '#web/foundation/look/text.module.css';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { approvalStateLabels, approvalStateTones, approvalTypeName } from '../words.ts';
+import { approvalStateTones, approvalTypeName } from '../words.ts';
 import style from './record.module.css';
 
 /** Where the request stands in chat. */

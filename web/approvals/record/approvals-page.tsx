@@ -1,7 +1,7 @@
 import { Download } from 'lucide-react';
 import { useState } from 'react';
 import { useSearchParams } from 'react-router';
-import { APPROVAL_STATES, type ApprovalTab } from '#shared/vocabulary/approvals.ts';
+import { APPROVAL_STATES, type ApprovalTab, approvalStateLabels } from '#shared/vocabulary/approvals.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { useCan } from '#web/foundation/me.tsx';
@@ -14,7 +14,7 @@ import { PageHead } from '#web/foundation/ui/page.tsx';
 import { Tabs } from '#web/foundation/ui/tabs.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { approvalTypeKey, useApprovals, useApprovalTypes } from '../queries.ts';
-import { approvalStateLabels, approvalTabs, approvalTypeName } from '../words.ts';
+import { approvalTabs, approvalTypeName } from '../words.ts';
 import { ApprovalDetails } from './approval-details.tsx';
 import { ApprovalRow } from './approval-row.tsx';
 import { approvalsQueryString, type Filters, readFilters, tabsFor } from './filters.ts';

@@ -43,10 +43,11 @@ function CallButton({ conversation: { id, kind, can } }: { conversation: Convers
         icon={<Phone />}
         busy={isBeginning}
         disabled={isDisabled}
+        aria-label={isHere ? translate('In this call') : undefined}
         className={style.call}
         onClick={() => join.mutate(running.id)}
       >
-        {isHere ? translate('In this call') : translate('Join call')}
+        {isHere ? <span>{translate('In this call')}</span> : translate('Join call')}
       </Button>
     );
   }

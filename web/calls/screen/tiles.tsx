@@ -103,7 +103,7 @@ export function CallTile({ tile, avatarSize, className, pick }: CallTileProps) {
       <PersonAvatar membershipId={identity} name={name} size={avatarSize} className={style.face} />
       {showsCamera(tile) && <CallVideo tile={tile} />}
       <p className={style.name}>
-        <span dir="auto" className={text.clip} title={shownName}>
+        <span dir={isLocal ? undefined : 'auto'} className={text.clip} title={shownName}>
           {shownName}
         </span>
         {waiting ? (

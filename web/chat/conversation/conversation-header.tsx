@@ -80,9 +80,14 @@ function SubLine({ conversation }: { conversation: Conversation }) {
   const [about, members] = subLine(conversation);
   return (
     <p className={style.subLine} title={withDots([about, members])}>
-      <span className={text.clip}>
-        <bdi>{about}</bdi>
-        {members && ` · ${members}`}
+      <span dir="auto" className={text.clip}>
+        {about}
+        {members && (
+          <>
+            {' · '}
+            <bdi>{members}</bdi>
+          </>
+        )}
       </span>
       {conversation.kind === 'direct' && <FeatureParts part="HeadBadge" conversation={conversation} />}
       {conversation.notify === 'muted' && translate(' · muted')}

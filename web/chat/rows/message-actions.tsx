@@ -65,7 +65,14 @@ export function MessageActions({
       {onReact && (
         <IconButton size="sm" label={translate('Add a reaction')} icon={<SmilePlus />} onClick={onReact} />
       )}
-      {onReply && <IconButton size="sm" label={translate('Reply')} icon={<Reply />} onClick={onReply} />}
+      {onReply && (
+        <IconButton
+          size="sm"
+          label={translate('Reply')}
+          icon={<Reply className="icon-flip" />}
+          onClick={onReply}
+        />
+      )}
       {openThread && (
         <IconButton
           size="sm"
@@ -89,7 +96,7 @@ export function MessageActions({
                   <hr />
                 </div>
               )}
-              {onReply && item(<Reply />, translate('Reply'), onReply)}
+              {onReply && item(<Reply className="icon-flip" />, translate('Reply'), onReply)}
               {openThread && item(<MessageSquareText />, translate('Reply in thread'), openThread)}
               {saved
                 ? item(<BookmarkX />, translate('Remove from saved'), save)

@@ -38,7 +38,7 @@ export function MessageHead({ id, message, children }: MessageHeadProps) {
           <ShownTag kind="email" itemId={message.id} />
         </div>
         {line && (
-          <small className={text.clip} title={line}>
+          <small dir="auto" className={text.clip} title={line}>
             {line}
           </small>
         )}

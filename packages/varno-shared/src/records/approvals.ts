@@ -5,6 +5,7 @@ import type {
   ApprovalField,
   ApprovalRule,
   ApprovalState,
+  ApproverAnswer,
   FilledApprovalField,
 } from '../vocabulary/approvals.ts';
 import type { NamedPerson } from './people.ts';
@@ -23,7 +24,6 @@ export type ApprovalType = {
   attachments: boolean;
 };
 
-export type ApproverAnswer = 'approved' | 'declined' | 'changes' | 'dates';
 export type Approver = {
   person: NamedPerson;
   /** The team: whoever has not answered will not. */

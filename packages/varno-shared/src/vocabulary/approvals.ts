@@ -27,6 +27,15 @@ export const APPROVAL_STATES = [
 ] as const;
 export type ApprovalState = (typeof APPROVAL_STATES)[number];
 
+export const approvalStateLabels: Record<ApprovalState, Word> = {
+  waiting: wordKey('Waiting for answers'),
+  changes_asked: wordKey('Changes asked'),
+  dates_suggested: wordKey('New dates suggested'),
+  approved: wordKey('Approved'),
+  declined: wordKey('Declined'),
+  cancelled: wordKey('Cancelled'),
+};
+
 /** Those in which it still waits for somebody. */
 export const OPEN_APPROVAL_STATES: readonly ApprovalState[] = ['waiting', 'changes_asked', 'dates_suggested'];
 
@@ -44,6 +53,14 @@ const APPROVAL_EVENTS = [
   'cancelled',
 ] as const;
 export type ApprovalEventKind = (typeof APPROVAL_EVENTS)[number];
+
+export type ApproverAnswer = 'approved' | 'declined' | 'changes' | 'dates';
+export const approverAnswerLabels: Record<ApproverAnswer, Word> = {
+  approved: wordKey('Approved'),
+  declined: wordKey('Declined'),
+  changes: wordKey('Asked for changes'),
+  dates: wordKey('Suggested other dates'),
+};
 
 /** Whether one approver decides or every approver must approve. */
 export const APPROVAL_RULES = ['any', 'all'] as const;

@@ -3,14 +3,13 @@
  * message. Texts are read soon; pictures, scans and large files wait for the night.
  */
 
-import { readFile, writeFile } from 'node:fs/promises';
+import { writeFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
-import { fileURLToPath } from 'node:url';
 import { fromNow, nowInMs } from '#server/core/clock.ts';
 import { all, anyOf, type Sql, sql, update, write } from '#server/core/database.ts';
 import { clockTimeAt } from '#server/core/days.ts';
+import { inProcess } from '#server/core/files/own-process.ts';
 import { pictureWithin } from '#server/core/files/pictures.ts';
-import { runProgram } from '#server/core/files/programs.ts';
 import { pathOf, type StoredFile, withTemporaryFolder } from '#server/core/files.ts';
 import { note } from '#server/core/no-room.ts';
 import { onLoopback } from '#server/core/settings.ts';
@@ -20,7 +19,7 @@ import { kindFromName, kindGroup, PICTURE_KINDS } from '#shared/vocabulary/files
 import { fileSearchLimits as limits } from '#shared/vocabulary/sibbo.ts';
 import { keptText } from './kept-text.ts';
 import { READ_SIDE, readPicture } from './picture-words.ts';
-import { ANSWER, type ReadingTask, type ReadPdf, type ReadText } from './reading-task.ts';
+import type { ReadingTask, ReadPdf, ReadText } from './reading-task.ts';
 
 /** Signs and signatures under e-mails. */
 const SMALL_PICTURE_BYTES = 6 * 1024;
@@ -124,20 +123,12 @@ async function readPdf(file: StoredFile, pdf: StoredFile, signal: AbortSignal): 
   if (scanned.length > 0) write(() => askForCopy(pictures, file.id));
 }
 
-const READER = fileURLToPath(new URL('reading-process.ts', import.meta.url));
-
 const askReader = <Answer>(task: ReadingTask, signal: AbortSignal): Promise<Answer> =>
-  withTemporaryFolder(async (folder) => {
-    const asked = JSON.stringify({ ...task, path: resolve(task.path) });
-    const { NODE_COMPILE_CACHE = '' } = process.env;
-    await runProgram(process.execPath, [`--max-old-space-size=${READING_MB}`, READER, asked], {
-      most: READING_MS,
-      signal,
-      folder,
-      settings: { NODE_COMPILE_CACHE },
-    });
-    return JSON.parse(await readFile(join(folder, ANSWER), 'utf8')) as Answer;
-  });
+  inProcess(
+    new URL('reading-process.ts', import.meta.url),
+    { ...task, path: resolve(task.path) },
+    { signal, most: READING_MS, mostMb: READING_MB },
+  );
 
 /** Also where nothing stands. */
 const keepText = ({ id }: StoredFile, { text, words }: ReadText): Promise<void> =>

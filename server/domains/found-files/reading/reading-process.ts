@@ -7,8 +7,9 @@ import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { createCanvas } from '@napi-rs/canvas';
 import { getDocument, type PDFPageProxy, VerbosityLevel } from 'pdfjs-dist/legacy/build/pdf.mjs';
+import { answerTask } from '#server/core/files/own-process.ts';
 import { keptText, MOST_LETTERS } from './kept-text.ts';
-import { ANSWER, type ReadingTask, type ReadPdf, type ReadText } from './reading-task.ts';
+import type { ReadingTask, ReadPdf, ReadText } from './reading-task.ts';
 
 /** A page number is no text. */
 const FEW_LETTERS = 20;
@@ -87,13 +88,6 @@ async function draw({
   writeFileSync(target, canvas.toBuffer('image/png'));
 }
 
-const read = (task: ReadingTask) =>
-  task.kind === 'draw' ? draw(task) : task.kind === 'pdf' ? readPdf(task.path) : readText(task.path);
-try {
-  const answer = await read(JSON.parse(process.argv[2] ?? '') as ReadingTask);
-  writeFileSync(ANSWER, JSON.stringify(answer ?? null));
-} catch (error) {
-  // Whoever asked tells why.
-  console.error(error instanceof Error ? error.message : error);
-  process.exitCode = 1;
-}
+await answerTask((task: ReadingTask) =>
+  task.kind === 'draw' ? draw(task) : task.kind === 'pdf' ? readPdf(task.path) : readText(task.path),
+);

@@ -1,7 +1,4 @@
-/** Where `reading-process.ts` leaves its answer, in the folder in which it runs. */
-export const ANSWER = 'answer.json';
-
-/** What it is asked. */
+/** What reading-process.ts is asked. */
 export type ReadingTask =
   | { kind: 'text'; path: string }
   /** Also answers the pages that are only pictures. */

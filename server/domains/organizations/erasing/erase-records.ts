@@ -1,5 +1,5 @@
 /**
- * Erases an organization in a thread of its own. One statement for all of it would keep everybody from writing for
+ * Erases an organization in a process of its own. One statement for all of it would keep everybody from writing for
  * seconds: so a few records go at a time, and between two steps everybody else has their turn.
  */
 import { setTimeout } from 'node:timers/promises';

@@ -1,7 +1,8 @@
+import { resolve } from 'node:path';
 import { databaseFile, get, sql, whenWritten } from '#server/core/database.ts';
+import { inProcess } from '#server/core/files/own-process.ts';
 import { dueJob, scheduleIn } from '#server/core/jobs.ts';
 import { settings } from '#server/core/settings.ts';
-import { inThread } from '#server/core/thread.ts';
 import { atMost } from '#shared/at-most.ts';
 
 const LOOK_AGAIN_MS = 10 * 60_000;
@@ -26,8 +27,9 @@ export const eraseWhenDue = dueJob('erase-organization', ({ organizationId }: { 
 
 /** Resolves once nothing of it is left. */
 const erase = (organizationId: string): Promise<void> =>
-  inThread(
-    new URL('erase-thread.ts', import.meta.url),
-    { database: databaseFile(), data: settings.data, organizationId },
-    new AbortController().signal,
+  inProcess(
+    new URL('erase-process.ts', import.meta.url),
+    { database: databaseFile(), data: resolve(settings.data), organizationId },
+    // While it writes, others wait for it.
+    { signal: new AbortController().signal, isAwaited: true },
   );

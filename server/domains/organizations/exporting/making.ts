@@ -1,11 +1,12 @@
-/** Has exports made, one after the other, each in a thread of its own: nobody at work notices. */
+/** Has exports made, one after the other, each in a process of its own: nobody at work notices. */
 import { rm, statfs } from 'node:fs/promises';
+import { resolve } from 'node:path';
 import { memberById } from '#server/core/accounts.ts';
 import { fromAreas } from '#server/core/areas.ts';
 import { databaseFile, get, sql, update } from '#server/core/database.ts';
+import { inProcess } from '#server/core/files/own-process.ts';
 import { note } from '#server/core/no-room.ts';
 import { settings } from '#server/core/settings.ts';
-import { inThread } from '#server/core/thread.ts';
 import { allReadableFiles } from '#server/domains/files/public/access.ts';
 import { storageOf } from '#server/domains/files/public/storage.ts';
 import { type ExportRow, finishExport, tidyExports, zipOf } from './kept-exports.ts';
@@ -60,11 +61,8 @@ async function make(row: ExportRow, ending: AbortSignal): Promise<void> {
     if (tries >= MOST_TRIES) throw new Error(`It was begun ${tries} times.`);
     await note(() => update('exports', { status: 'running', tries: tries + 1 }, isThis));
     await needRoom(row);
-    const made = await inThread<MadeExport>(
-      new URL('export-thread.ts', import.meta.url),
-      planFor(row),
-      ending,
-    );
+    const program = new URL('export-process.ts', import.meta.url);
+    const made = await inProcess<MadeExport>(program, planFor(row), { signal: ending });
     await note(() => finishExport(id, made));
   } catch (error) {
     if (ending.reason === STOP) return;
@@ -94,8 +92,8 @@ function planFor({ id, membershipId }: ExportRow): ExportPlan {
   );
   return {
     database: databaseFile(),
-    data: settings.data,
-    target: zipOf(id),
+    data: resolve(settings.data),
+    target: resolve(zipOf(id)),
     about: about ?? { organization: '', reader: '' },
     sheets: fromAreas('exports').flatMap(([, sheets]) =>
       Object.entries(sheets).map(([name, rowsFor]) => ({ name, rows: rowsFor(reader) })),

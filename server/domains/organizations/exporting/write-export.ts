@@ -1,4 +1,4 @@
-/** Writes the ZIP of an export, in a thread of its own, from what the database held when that began. */
+/** Writes the ZIP of an export, in a process of its own, from what the database held when that began. */
 import { once } from 'node:events';
 import { createWriteStream } from 'node:fs';
 import { type FileHandle, open, stat } from 'node:fs/promises';

@@ -1,10 +1,12 @@
 /** An e-mail as a page of its own that nothing has to be fetched for: its pictures stand in it, and no script runs. */
 import { readFile } from 'node:fs/promises';
 import { pathOf } from '#server/core/files.ts';
-import type { Language } from '#shared/languages.ts';
+import { wordsIn } from '#server/core/words.ts';
+import { type Language, writingDirection } from '#shared/languages.ts';
 import type { Attachment, TicketMessage } from '#shared/records/messages.ts';
 import type { FileKind } from '#shared/vocabulary/files.ts';
 import { PICTURE_MARKS } from '#shared/vocabulary/mail-html.ts';
+import { wordKey } from '#shared/words.ts';
 
 const POLICY = "default-src 'none'; style-src 'unsafe-inline'; img-src data:";
 
@@ -23,13 +25,14 @@ export type Reader = { language: Language; timeZone: string };
 export async function emailDocument(message: TicketMessage, { language, timeZone }: Reader): Promise<string> {
   const { subject, from, to, cc, at, text, attachments } = message;
   const format = new Intl.DateTimeFormat(language, { dateStyle: 'medium', timeStyle: 'short', timeZone });
+  const say = await wordsIn(language);
   const sender = from.name && from.email ? `${from.name} <${from.email}>` : (from.email ?? from.name);
   const facts: [name: string, value: string | null][] = [
-    ['From', sender],
-    ['To', to.join(', ')],
-    ['Cc', cc.join(', ')],
-    ['Date', format.format(new Date(at))],
-    ['Subject', subject],
+    [say(wordKey('From')), sender],
+    [say(wordKey('To')), to.join(', ')],
+    [say(wordKey('Cc')), cc.join(', ')],
+    [say(wordKey('Date')), format.format(new Date(at))],
+    [say(wordKey('Subject')), subject],
   ];
   const rows = facts.flatMap(([name, value]) =>
     value ? [`<tr><th>${name}</th><td dir="auto">${escaped(value)}</td></tr>`] : [],
@@ -38,11 +41,11 @@ export async function emailDocument(message: TicketMessage, { language, timeZone
   const listed = attachments.filter(({ inline }) => !inline);
   const files = listed.map(({ name, size }) => `<li dir="auto">${escaped(name)} (${sizeText(size)})</li>`);
   return `<!doctype html>
-<html lang="${language}">
+<html lang="${language}" dir="${writingDirection(language)}">
 <head>
 <meta charset="utf-8">
 <meta http-equiv="content-security-policy" content="${POLICY}">
-<title>${escaped(subject ?? 'Email')}</title>
+<title>${escaped(subject ?? say(wordKey('Email')))}</title>
 <style>${STYLE}</style>
 </head>
 <body>
@@ -52,7 +55,7 @@ ${
     ? `<div><template shadowrootmode="open"><style>${MAIL_STYLE}</style><div class="mail" dir="auto">${html}</div></template></div>`
     : `<pre dir="auto">${escaped(text)}</pre>`
 }
-${files.length > 0 ? `<h2>Attachments</h2><ul>${files.join('')}</ul>` : ''}
+${files.length > 0 ? `<h2>${say(wordKey('Attachments'))}</h2><ul>${files.join('')}</ul>` : ''}
 </body>
 </html>`;
 }
@@ -84,7 +87,7 @@ const STYLE = `
 @page { margin: 16mm; }
 body { margin: 0; font: 11pt/1.5 system-ui, sans-serif; color: #1d2129; overflow-wrap: anywhere; }
 table { border-collapse: collapse; margin-block-end: 8mm; }
-th { padding: 0 1.5em 0 0; text-align: start; vertical-align: top; font-weight: 600; color: #5b6270; }
+th { padding: 0; padding-inline-end: 1.5em; text-align: start; vertical-align: top; font-weight: 600; color: #5b6270; }
 td { padding: 0; }
 pre { margin: 0; font: inherit; white-space: pre-wrap; }
 h2 { margin: 8mm 0 2mm; font-size: 11pt; }

@@ -41,7 +41,7 @@ export function ThreadPanel({ around, isOut, rootId, replyId, onClose }: ThreadP
       label={translate('Thread')}
       closeLabel={translate('Close thread')}
       title={translate('Thread')}
-      sub={thread && conversationTitle(thread.conversation)}
+      sub={thread && <bdi>{conversationTitle(thread.conversation)}</bdi>}
       onClose={onClose}
     >
       {thread ? (
