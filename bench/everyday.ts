@@ -49,8 +49,9 @@ async function open(path: string): Promise<Page> {
     const watcher = new MutationObserver(() => {
       if (!document.querySelector('main a[href^="/app/tickets/"]')) return;
       watcher.disconnect();
-      // The frame after next begins once this one is on the screen.
-      requestAnimationFrame(() => requestAnimationFrame(() => performance.mark('tickets')));
+      requestAnimationFrame(() => {
+        void scheduler.postTask(() => performance.mark('tickets'), { priority: 'user-blocking' });
+      });
     });
     watcher.observe(document, { childList: true, subtree: true });
   });

@@ -1,7 +1,7 @@
 /**
  * What it costs to let Sibbo listen. Listening to eight people who all talk takes the host's page less than 0.05 of a processor, and
  * after twenty times nothing of it is left there. With 50 people in a call and 500 notes, the server keeps nobody waiting for more than
- * 20 ms (99 of 100 times). Whatever else the computer does slows it too, so the best of several runs counts.
+ * 20 ms (99 of 100 times). What else the computer does changes from one second to the next, so it listens and rests in turn.
  */
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -19,11 +19,11 @@ import { launchOptions } from '../tests/support/chromium.ts';
 import { startServer } from '../tests/support/server.ts';
 import { monitoring, sinceLast } from '../tests/support/server-monitor.ts';
 
-const RUNS = 3;
+const TURNS = 7;
 const SPEAKERS = 8;
-const WATCHED_MS = 10_000;
+const WATCHED_MS = 4000;
 /** Its own beginning does not count. */
-const BEGINS_MS = 2000;
+const BEGINS_MS = 1000;
 const ROUNDS = 20;
 const CROWD = 50;
 const NOTES = 500;
@@ -108,24 +108,20 @@ async function share(): Promise<number> {
   return ((await processorTime()) - time) / (performance.now() - start);
 }
 
+const page = await openPage();
 /** Processors that listening takes, besides the people's own voices. */
-async function listening(): Promise<number> {
-  const page = await openPage();
-  const before = await share();
+const costs: number[] = [];
+for (let turn = 0; turn < TURNS; turn += 1) {
+  const without = await share();
   await page.evaluate(() => window.listening.begin());
   await pause(BEGINS_MS);
-  const during = await share();
-  await page.close();
-  return during - before;
+  costs.push((await share()) - without);
+  await page.evaluate(() => window.listening.end());
+  await pause(BEGINS_MS);
 }
+const middle = costs.toSorted((one, other) => one - other)[Math.floor(TURNS / 2)] ?? 0;
+console.log(`Listening to ${SPEAKERS} people takes ${middle.toFixed(3)} processors (less than 0.05)`);
 
-const costs: number[] = [];
-for (let round = 0; round < RUNS; round += 1) costs.push(await listening());
-console.log(
-  `Listening to ${SPEAKERS} people takes ${Math.min(...costs).toFixed(3)} processors (less than 0.05)`,
-);
-
-const page = await openPage();
 const countLeft = () => page.evaluate(() => (window as unknown as { countOpen: () => number[] }).countOpen());
 const [contexts = 0, timers = 0] = await countLeft();
 for (let round = 0; round < ROUNDS; round += 1) {

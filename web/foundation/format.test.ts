@@ -30,6 +30,8 @@ test('a time is written in the language in use and where the device is', async (
   expect(shown()).toEqual(['Oct 5, 2026', 'Oct 5, 2026, 9:05 AM']);
   await setLanguage('de');
   expect(shown()).toEqual(['05.10.2026', '05.10.2026, 09:05']);
+  expect(dueTime(time, at('2026-10-05T00:00'))).toBe('heute 09:05');
+  expect(dueTime(time, at('2026-10-04T00:00'))).toContain('09:05');
   vi.stubEnv('TZ', 'Europe/Berlin');
   expect(shown()).toEqual(['05.10.2026', '05.10.2026, 15:05']);
   await setLanguage('fa');

@@ -24,8 +24,12 @@ function kept<Format>(make: (language: Language) => Format): () => Format {
   };
 }
 
+/** German clocks would say 6:09 alone and 06:09 beside a weekday or a date: they always say 06:09. */
 const keptDateFormat = (options: Intl.DateTimeFormatOptions) =>
-  kept((language) => new Intl.DateTimeFormat(language, options));
+  kept((language) => {
+    const hour = language === 'de' && options.hour ? '2-digit' : options.hour;
+    return new Intl.DateTimeFormat(language, { ...options, hour });
+  });
 
 const mediumDate = keptDateFormat({ dateStyle: 'medium' });
 const longDate = keptDateFormat({ dateStyle: 'long' });

@@ -2,6 +2,7 @@ import { CircleAlert, CircleCheck } from 'lucide-react';
 import { createContext, type ReactNode, useContext, useLayoutEffect, useRef, useState } from 'react';
 import { classes } from '../look/classes.ts';
 import { createStore, type Store, useStore } from '../store.ts';
+import { whenIdle } from '../when-idle.ts';
 import style from './toasts.module.css';
 
 type ToastKind = 'ok' | 'error';
@@ -83,10 +84,23 @@ function Host({ toaster: { toasts, hosts } }: { toaster: Toaster }) {
   const isNewest = useStore(hosts).at(-1) === self;
   const shown = useStore(toasts);
   useLayoutEffect(() => {
-    ref.current?.showPopover?.();
     hosts.set((others) => [...others, self]);
     return () => hosts.set((others) => others.filter((other) => other !== self));
   }, [hosts, self]);
+  // Readers of the screen hear what comes into a place that is there already. Opening it makes the browser lay the whole page
+  // out, so it waits until a new screen is drawn, unless something is told before.
+  const isAwaited = isNewest && shown.length > 0;
+  const isOpen = useRef(false);
+  useLayoutEffect(() => {
+    if (isOpen.current) return undefined;
+    const open = () => {
+      ref.current?.showPopover?.();
+      isOpen.current = true;
+    };
+    if (!isAwaited) return whenIdle(open);
+    open();
+    return undefined;
+  }, [isAwaited]);
   return (
     <div ref={ref} role="status" popover="manual" className={style.host}>
       {isNewest &&

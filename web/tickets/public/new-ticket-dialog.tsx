@@ -68,6 +68,7 @@ export function NewTicketDialog({ onClose, client, subject: given = '' }: NewTic
         categoryId,
         fileIds,
         clientKey,
+        insteadOf: [...store.get().earlierKeys],
       });
       return ticket;
     },

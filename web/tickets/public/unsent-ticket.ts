@@ -15,6 +15,8 @@ export type UnsentTicket = {
   files: readonly FileInfo[];
   /** It was sent, and perhaps the answer was lost: until something is changed, it goes under the same key. */
   clientKey: string;
+  /** The keys of attempts in other words whose answers never came: the next one takes their place. */
+  earlierKeys: readonly string[];
 };
 
 export const NOTHING: UnsentTicket = {
@@ -24,14 +26,20 @@ export const NOTHING: UnsentTicket = {
   categoryId: null,
   files: [],
   clientKey: '',
+  earlierKeys: [],
 };
 
 /** Whether somebody has changed anything since it was opened with this subject. */
 export const isBegun = (written: UnsentTicket, subject: string): boolean =>
   written !== NOTHING &&
-  JSON.stringify({ ...written, clientKey: '' }) !== JSON.stringify({ ...NOTHING, subject });
+  JSON.stringify({ ...written, clientKey: '', earlierKeys: [] }) !== JSON.stringify({ ...NOTHING, subject });
 
 export const ticketStore = (name: string): Store<UnsentTicket> => unsentStore(name, NOTHING);
 
 export const changeTicket = (store: Store<UnsentTicket>, change: Partial<UnsentTicket>): void =>
-  store.set((written) => ({ ...written, clientKey: '', ...change }));
+  store.set((written) => ({
+    ...written,
+    earlierKeys: written.clientKey ? [...written.earlierKeys, written.clientKey] : written.earlierKeys,
+    clientKey: '',
+    ...change,
+  }));

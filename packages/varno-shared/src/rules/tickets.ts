@@ -186,6 +186,8 @@ export const newTicketRule = z.object({
   categoryId: id.nullish(),
   fileIds: fileIds.default([]),
   clientKey: looseClientKey,
+  /** The keys of earlier attempts in other words whose answers never came: this one takes their place. */
+  insteadOf: z.array(looseClientKey).max(200).default([]),
 });
 export type NewTicket = z.output<typeof newTicketRule>;
 

@@ -82,6 +82,15 @@ test('an internal ticket is made once, and its discussion begins with what its m
   const messages = await olga.ask<MessagePage>('GET', `/chat/conversations/${discussion.body.id}/messages`);
   expect(messages.body.messages).toMatchObject([{ text: body.details, author: { name: 'Ann' } }]);
 
+  // No answer came, so the maker put it in other words; a colleague was at the first one already.
+  const isDeleted = async (id: string) =>
+    (await ann.ask<Ticket>('GET', `/tickets/${id}`)).body.deleted !== null;
+  const second = (await make(ann, { subject: 'PDF', clientKey: 'second-key' })).body.ticket;
+  await olga.ask('PATCH', `/tickets/${ticket.id}`, { priority: 'high' });
+  const insteadOf = [body.clientKey, 'second-key'];
+  await make(ann, { subject: 'Invoice', clientKey: 'third-key', insteadOf });
+  expect([await isDeleted(ticket.id), await isDeleted(second.id)]).toEqual([false, true]);
+
   await olga.ask('PATCH', '/varno-settings', { internalTickets: 'chosen' });
   expect((await make(ann, { clientKey: 'other-key' })).status).toBe(403);
   expect(
