@@ -20,8 +20,8 @@ test('the pages of the phone app may read answers and their etag, those of other
     },
   };
   for (const phone of ['https://localhost', 'capacitor://localhost']) {
-    expect(await ask(phone, signedIn)).toEqual([200, phone, 'etag,x-varno-place', null]);
-    expect(await ask(phone, asking)).toEqual([204, phone, 'etag,x-varno-place', null]);
+    expect(await ask(phone, signedIn)).toEqual([200, phone, 'date,etag,x-varno-place', null]);
+    expect(await ask(phone, asking)).toEqual([204, phone, 'date,etag,x-varno-place', null]);
   }
   expect(await ask('https://localhost.evil.example', signedIn)).toEqual([200, null, null, null]);
   expect(await ask('http://localhost', asking)).toEqual([404, null, null, null]);

@@ -160,6 +160,8 @@ async function makeOne(
   await note(() => change({ tries: tries + 1 }));
   let state: MakingState = 'ready';
   try {
+    // The server may have been told to stop meanwhile.
+    signal.throwIfAborted();
     if (tries >= MOST_TRIES) throw new Error('The server stopped each time.');
     // Nobody asks for it again.
     if (inGoodTime) await onceThereIsRoom(() => make(file, signal));
