@@ -136,7 +136,8 @@ async function timeToSwitch(page: Page, id: string): Promise<number> {
     );
     Object.assign(window, { took: Promise.all([shown, clicked]).then(([end, start]) => end - start) });
   });
-  await page.locator(`nav a[href$="${id}"]`).first().click();
+  // Nobody lets go of the button in the moment in which they press it.
+  await page.locator(`nav a[href$="${id}"]`).first().click({ delay: 80 });
   return page.evaluate(() => (window as unknown as { took: Promise<number> }).took);
 }
 

@@ -1,12 +1,12 @@
 import { useMutation } from '@tanstack/react-query';
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent, useLayoutEffect, useState } from 'react';
 import { Link, useParams } from 'react-router';
 import type { ChatMessage, Conversation } from '#shared/records/chat.ts';
 import type { TicketCard } from '#shared/records/ticket-card.ts';
 import { CrmClientProvider } from '#web/crm/public/crm-client.tsx';
 import { ComposerTargetProvider } from '#web/files/public/sending/composer-target.tsx';
 import { dropAreaMark } from '#web/files/public/sending/drop-area.ts';
-import { wasRefused } from '#web/foundation/api.ts';
+import { showBeforeReading, wasRefused } from '#web/foundation/api.ts';
 import { conversationTitle, useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
 import { onLiveEvent } from '#web/foundation/live/live-events.ts';
 import { ReconnectingNotice } from '#web/foundation/live/live-status.tsx';
@@ -56,6 +56,10 @@ function OpenConversation({ id }: { id: string }) {
   const sender = useMessageSender(id, null, toNewest);
   useFollowConversation(id, () => void refetch());
   useDocumentTitle(conversation ? conversationTitle(conversation) : translate('Team chat'));
+  const [wasThere] = useState(read !== undefined);
+  useLayoutEffect(() => {
+    if (wasThere) void showBeforeReading();
+  }, [wasThere]);
 
   const isOut = wasRefused(error);
   const client = useTicketClient(conversation?.ticket?.id);
