@@ -23,6 +23,7 @@ async function team() {
   const organizationId = server.organization();
   const ann = server.join(organizationId, 'Ann', 'owner');
   const ben = server.join(organizationId, 'Ben Marlow');
+  server.join(organizationId, 'Anne-Marie Klee (yard)');
   await ann.ask('PATCH', '/ketto-ai', { enabled: true, quickReplies: true });
   return { organizationId, ann, ben };
 }

@@ -154,7 +154,7 @@ function namesIn(organizationId: string): RegExp | null {
     .flatMap(({ name }) => [name, firstNameOf(name)])
     .filter((name) => name.length > 1)
     .toSorted((one, other) => other.length - one.length)
-    .map((name) => name.replace(/[\\^$.*+?()[\]{}|/-]/g, '\\$&'));
+    .map((name) => name.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&'));
   return names.length === 0 ? null : new RegExp(`(?:${names.join('|')})`, 'u');
 }
 
