@@ -1,13 +1,6 @@
 import { fileURLToPath } from 'node:url';
 import { defineConfig } from 'vitest/config';
 
-/** What other files' pages in the same process would hear of, or answer: a made-up phone, a window about to close. */
-const ALONE = [
-  'web/shell/phone/**/*.test.ts',
-  'web/calls/store/phone.test.ts',
-  'web/foundation/dictation/dictation.test.ts',
-];
-
 export default defineConfig({
   cacheDir: '.cache/vitest',
   test: {
@@ -35,17 +28,7 @@ export default defineConfig({
           environment: 'jsdom',
           include: ['web/**/*.test.{ts,tsx}'],
           setupFiles: ['tests/support/jsdom.ts'],
-          exclude: ALONE,
-        },
-      },
-      {
-        extends: true,
-        test: {
-          name: 'alone',
-          environment: 'jsdom',
-          include: ALONE,
-          setupFiles: ['tests/support/jsdom.ts'],
-          // Capacitor knows the phone of its first page alone.
+          // Pages go on for a moment after a test, and the next file's would hear of it: of a timer, a full device, a made-up phone.
           isolate: true,
         },
       },
