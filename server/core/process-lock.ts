@@ -17,7 +17,7 @@ export function lockFile(file: string, patience = 0): DatabaseSync {
 }
 
 /** Whether another process holds it. */
-export function isLocked(file: string): boolean {
+export function isFileLocked(file: string): boolean {
   if (!existsSync(file)) return false;
   try {
     lockFile(file).close();

@@ -5,7 +5,7 @@ import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { BROWSER_PARAMETERS, findBrowser } from '#server/core/files/browser.ts';
 import { runProgram } from '#server/core/files/programs.ts';
-import { isLocked } from '#server/core/process-lock.ts';
+import { isFileLocked } from '#server/core/process-lock.ts';
 import { settings } from '#server/core/settings.ts';
 import { LONGEST_MS } from '../coming-end.ts';
 
@@ -13,7 +13,7 @@ const folderOf = (meetingId: string) => resolve(settings.data, 'listening', meet
 const lockIn = (folder: string) => join(folder, 'keeper.lock');
 
 /** Whether there is one, also when an earlier process of this server has opened it. */
-export const hasPage = (meetingId: string): boolean => isLocked(lockIn(folderOf(meetingId)));
+export const hasPage = (meetingId: string): boolean => isFileLocked(lockIn(folderOf(meetingId)));
 
 /** Resolves once it is gone. It goes on when this server is gone, and `signal` ends it. */
 export async function openPage(meetingId: string, key: string, signal: AbortSignal): Promise<void> {
