@@ -21,6 +21,17 @@ class SeesNothing {
 }
 Object.assign(window, { ResizeObserver: SeesNothing, IntersectionObserver: SeesNothing });
 
+Object.assign(Blob.prototype, {
+  stream(this: Blob) {
+    return new ReadableStream({
+      start: async (stream) => {
+        stream.enqueue(new Uint8Array(await this.arrayBuffer()));
+        stream.close();
+      },
+    });
+  },
+});
+
 Object.assign(window, { visualViewport: null, CSS: { supports: () => true } });
 
 Object.assign(HTMLElement.prototype, {
