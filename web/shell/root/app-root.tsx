@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { matchPath, Route, Routes } from 'react-router';
+import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
 import type { StandalonePage, Visitor } from '#web/foundation/feature.ts';
 import { onLumraHost } from '#web/foundation/host/lumra-host.ts';
 import { onDemand } from '#web/foundation/on-demand.tsx';
@@ -73,16 +74,22 @@ function AppWithPerson() {
   );
 }
 
-/** Whether this server keeps its e-mail instead of sending it. */
+const HAD_OUTBOX = 'varno.development-outbox';
+
+/**
+ * Whether this server keeps its e-mail instead of sending it. The device remembers it: the page would move down each time that
+ * it opens.
+ */
 function useDevelopmentOutbox(): boolean {
-  const [hasOutbox, setHasOutbox] = useState(false);
+  const [hasOutbox, setHasOutbox] = useState(() => readFromDevice(HAD_OUTBOX) !== null);
   useEffect(() => {
-    fetch('/api/health')
-      .then((response) => response.json())
-      .then((health: { emailDelivery?: string }) =>
-        setHasOutbox(health.emailDelivery === 'development-outbox'),
-      )
-      .catch(() => {});
+    const look = async () => {
+      const health = (await (await fetch('/api/health')).json()) as { emailDelivery?: string };
+      const isSo = health.emailDelivery === 'development-outbox';
+      setHasOutbox(isSo);
+      keepOnDevice(HAD_OUTBOX, isSo ? 'yes' : null);
+    };
+    look().catch(() => {});
   }, []);
   return hasOutbox;
 }
