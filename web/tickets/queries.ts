@@ -3,6 +3,7 @@
 import { queryOptions, useQuery } from '@tanstack/react-query';
 import type { InboxWhose, Ticket, TicketListItem } from '#shared/records/tickets.ts';
 import type { InboxWhoseChange, NewTicket, TicketChange } from '#shared/rules/tickets.ts';
+import type { Attempt } from '#shared/vocabulary/attempts.ts';
 import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import type { TicketListView } from '#shared/vocabulary/tickets.ts';
 import { apiRequest, LONG_PATIENCE_MS, queryString, readList } from '#web/foundation/api.ts';
@@ -135,10 +136,8 @@ export const removeReminder = (id: string, reminderId: string) =>
 export const removeGuest = (id: string, membershipId: string) =>
   apiRequest('DELETE', `/tickets/${id}/guests/${membershipId}`);
 /** Puts the ticket's card into a conversation. */
-export const shareTicket = (
-  conversationId: string,
-  shared: { ticketId: string; text: string; clientKey: string },
-) => apiRequest('POST', `/chat/conversations/${conversationId}/messages`, shared);
+export const shareTicket = (conversationId: string, shared: { ticketId: string; text: string } & Attempt) =>
+  apiRequest('POST', `/chat/conversations/${conversationId}/messages`, shared);
 
 const messagePath = (ticketId: string, messageId: string) => `/tickets/${ticketId}/messages/${messageId}`;
 

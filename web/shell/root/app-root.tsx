@@ -74,22 +74,24 @@ function AppWithPerson() {
   );
 }
 
-const HAD_OUTBOX = 'varno.development-outbox';
+const OUTBOX = 'varno.outbox';
 
 /**
- * Whether this server keeps its e-mail instead of sending it. The device remembers it: the page would move down each time that
- * it opens.
+ * Whether this server keeps its e-mail instead of sending it. The page begins with what it was told last time: a banner that
+ * came later would push everything down while somebody reads or presses.
  */
 function useDevelopmentOutbox(): boolean {
-  const [hasOutbox, setHasOutbox] = useState(() => readFromDevice(HAD_OUTBOX) !== null);
+  const [hasOutbox, setHasOutbox] = useState(() => readFromDevice(OUTBOX) !== null);
   useEffect(() => {
-    const look = async () => {
-      const health = (await (await fetch('/api/health')).json()) as { emailDelivery?: string };
-      const isSo = health.emailDelivery === 'development-outbox';
-      setHasOutbox(isSo);
-      keepOnDevice(HAD_OUTBOX, isSo ? 'yes' : null);
+    const tell = ({ emailDelivery }: { emailDelivery?: string }) => {
+      const keepsEmail = emailDelivery === 'development-outbox';
+      keepOnDevice(OUTBOX, keepsEmail ? 'yes' : null);
+      setHasOutbox(keepsEmail);
     };
-    look().catch(() => {});
+    fetch('/api/health')
+      .then((response) => response.json())
+      .then(tell)
+      .catch(() => {});
   }, []);
   return hasOutbox;
 }

@@ -9,7 +9,7 @@ import {
 } from '../vocabulary/approvals.ts';
 import { areAllDifferent } from '../vocabulary/polls.ts';
 import { inEnglish } from '../words.ts';
-import { clientKey, countFromText, fileIds, id, neededText, text, trimmedText, utcTime } from './form.ts';
+import { attempt, countFromText, fileIds, id, neededText, text, trimmedText, utcTime } from './form.ts';
 
 const approvalDay = z.string().refine(isIsoDate, inEnglish('Use a date like 2026-11-03.'));
 const reason = neededText(1000, inEnglish('Say why.'));
@@ -138,5 +138,5 @@ export type ApprovalListQuery = z.output<typeof approvalListQuery>;
 export const approvalMessageRule = z.object({
   approval: newApprovalRule,
   fileIds: fileIds.default([]),
-  clientKey,
+  ...attempt,
 });
