@@ -177,6 +177,7 @@ function Composer({
         {...fullBox}
         {...records.onForm}
         aria-label={placeholder}
+        data-at-foot=""
         className={classes(style.composer, isSmall && style.folded)}
         noValidate
         onSubmit={(event) => {
