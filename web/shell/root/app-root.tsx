@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { matchPath, Route, Routes } from 'react-router';
-import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
+import { useAsLastTime } from '#web/foundation/device/as-last-time.ts';
 import type { StandalonePage, Visitor } from '#web/foundation/feature.ts';
 import { onLumraHost } from '#web/foundation/host/lumra-host.ts';
 import { onDemand } from '#web/foundation/on-demand.tsx';
@@ -74,24 +74,16 @@ function AppWithPerson() {
   );
 }
 
-const OUTBOX = 'varno.outbox';
-
-/**
- * Whether this server keeps its e-mail instead of sending it. The page begins with what it was told last time: a banner that
- * came later would push everything down while somebody reads or presses.
- */
+/** Whether this server keeps its e-mail instead of sending it. */
 function useDevelopmentOutbox(): boolean {
-  const [hasOutbox, setHasOutbox] = useState(() => readFromDevice(OUTBOX) !== null);
+  const [hasOutbox, setHasOutbox] = useState<boolean>();
   useEffect(() => {
-    const tell = ({ emailDelivery }: { emailDelivery?: string }) => {
-      const keepsEmail = emailDelivery === 'development-outbox';
-      keepOnDevice(OUTBOX, keepsEmail ? 'yes' : null);
-      setHasOutbox(keepsEmail);
-    };
     fetch('/api/health')
       .then((response) => response.json())
-      .then(tell)
+      .then((health: { emailDelivery?: string }) =>
+        setHasOutbox(health.emailDelivery === 'development-outbox'),
+      )
       .catch(() => {});
   }, []);
-  return hasOutbox;
+  return useAsLastTime('varno.outbox', hasOutbox);
 }
