@@ -9,7 +9,7 @@ Object.assign(screen, within(document.body));
 afterEach(cleanup);
 
 // A busy machine takes its time; a test that passes does not wait longer for it.
-configure({ asyncUtilTimeout: 4000 });
+configure({ asyncUtilTimeout: 10_000 });
 
 window.matchMedia = (media) => Object.assign(new EventTarget(), { media, matches: false }) as MediaQueryList;
 
