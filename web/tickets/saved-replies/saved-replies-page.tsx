@@ -13,6 +13,7 @@ import { EmptyState } from '#web/foundation/ui/empty-state.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
+import { SettingsColumn } from '#web/foundation/ui/settings-column.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
 import { deleteReply, type ReplyKind } from './queries.ts';
@@ -39,7 +40,7 @@ export function SavedRepliesPage() {
         )}
         actions={newTeamReply}
       />
-      <div className={panel.column}>
+      <SettingsColumn>
         <section className={panel.panel} aria-label={translate('Saved replies')}>
           <Replies
             kind="team"
@@ -74,7 +75,7 @@ export function SavedRepliesPage() {
             }
           />
         </section>
-      </div>
+      </SettingsColumn>
       {edited && <SavedReplyEditor {...edited} onClose={() => setEdited(null)} />}
     </>
   );
