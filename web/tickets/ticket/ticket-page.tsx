@@ -58,6 +58,7 @@ export function TicketPage() {
   }
   return (
     <>
+      {known && <BackLink />}
       {known && <TicketHeading ticket={known} tools={ticket && <Tools ticket={ticket} />} />}
       {ticket ? <Columns key={id} ticket={ticket} isLoading={isFetching} /> : <SkeletonRows />}
     </>
