@@ -75,9 +75,7 @@ const MOST_SHARED_BORDERS = 100_000;
 
 function cleanTables(body: HTMLElement): void {
   const added = new Map<Node | null, number>();
-  for (const cell of body.querySelectorAll<HTMLTableCellElement>(
-    ':is(td, th):is([colspan], [rowspan])',
-  )) {
+  for (const cell of body.querySelectorAll<HTMLTableCellElement>(':is(td, th):is([colspan], [rowspan])')) {
     limitSpans(cell);
     added.set(cell.parentNode, (added.get(cell.parentNode) ?? 0) + cell.colSpan - 1);
   }

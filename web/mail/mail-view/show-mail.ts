@@ -22,9 +22,13 @@ export function showMail(mail: BuiltMail): () => void {
   };
 }
 
+/** Styles by which what comes last changes what comes first. */
+const REACHES_BACK = /position\s*:\s*(?:absolute|fixed)|:(?:has|nth-last)/i;
+
 /** In pixels from the top. */
 function steadyPart({ html, content, rest }: BuiltMail): number {
   if (isFolded(rest)) return Infinity;
   // What does not fit makes all of the e-mail smaller.
-  return isFitted(content, widestBox(html)) ? steadyHeight(content, rest) : 0;
+  if (REACHES_BACK.test(html) || !isFitted(content, widestBox(html))) return 0;
+  return steadyHeight(content, rest);
 }
