@@ -1,6 +1,7 @@
 import { CircleAlert, CircleCheck } from 'lucide-react';
 import { createContext, type ReactNode, useContext, useLayoutEffect, useRef, useState } from 'react';
 import { classes } from '../look/classes.ts';
+import { isPhoneLayout } from '../look/narrow-layout.ts';
 import { createStore, type Store, useStore } from '../store.ts';
 import { whenIdle } from '../when-idle.ts';
 import style from './toasts.module.css';
@@ -78,6 +79,18 @@ export function ToastHost() {
   return toaster && <Host toaster={toaster} />;
 }
 
+/**
+ * On a phone a toast is as wide as the text box at the lower edge of the window, which `data-at-foot` marks, and would cover
+ * what somebody writes there.
+ */
+function stayAboveBox(host: HTMLElement): void {
+  const box = host.closest('dialog') ? null : document.querySelector('[data-at-foot]');
+  const { height = 0, bottom = 0 } = box?.getBoundingClientRect() ?? {};
+  const isThere = isPhoneLayout() && height > 0 && height < innerHeight / 2 && bottom > innerHeight - 40;
+  if (isThere) host.style.setProperty('--foot-h', `${height}px`);
+  else host.style.removeProperty('--foot-h');
+}
+
 function Host({ toaster: { toasts, hosts } }: { toaster: Toaster }) {
   const ref = useRef<HTMLDivElement>(null);
   const [self] = useState<object>({});
@@ -100,6 +113,9 @@ function Host({ toaster: { toasts, hosts } }: { toaster: Toaster }) {
     if (!isAwaited) return whenIdle(open);
     open();
     return undefined;
+  }, [isAwaited]);
+  useLayoutEffect(() => {
+    if (isAwaited && ref.current) stayAboveBox(ref.current);
   }, [isAwaited]);
   return (
     <div ref={ref} role="status" popover="manual" className={style.host}>

@@ -8,7 +8,13 @@ import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { useCan } from '#web/foundation/me.tsx';
 import { onDemand } from '#web/foundation/on-demand.tsx';
-import { useTicketCounts } from '#web/foundation/queries.ts';
+import {
+  isComing,
+  useMailboxes,
+  useQimoStatus,
+  useTicketCounts,
+  useVavadoSettings,
+} from '#web/foundation/queries.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { EmptyState } from '#web/foundation/ui/empty-state.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
@@ -52,13 +58,13 @@ export function InboxPage() {
   );
   const filters = filtersOf(place, saved);
   const list = useTicketList(filters, isKnown && isTicketView(view));
+  const isHeadComing = [useQimoStatus(), useMailboxes(), useVavadoSettings()].some(isComing);
   const hasCome = list.data !== undefined;
   useLayoutEffect(() => {
     if (hasCome) void showBeforeReading();
   }, [hasCome]);
-  const { picked, actions } = usePickedTickets(
-    [view, whose, place.category, place.mailbox, place.search, byWords].join('\n'),
-  );
+  const listKey = [view, whose, place.category, place.mailbox, place.search, byWords].join('\n');
+  const { picked, actions } = usePickedTickets(listKey);
   const canAsk = useCanAskQimo();
   const [asked, setAsked] = useState<readonly string[] | null>(null);
   const canPick = works && isTicketView(view) && Boolean(list.data?.length);
@@ -66,16 +72,19 @@ export function InboxPage() {
     <>
       <PageHead
         title={translate('Inbox')}
-        lead={counts && inboxCountsLine(counts, whose)}
+        // Its line is there before the counts are: what stands below keeps its place.
+        lead={counts ? inboxCountsLine(counts, whose) : '\u00A0'}
         actions={
-          <>
-            <AskQimoButton view={isTicketView(view) ? view : 'all'} />
-            <NewEmailButton />
-            <NewTicketButton />
-          </>
+          !isHeadComing && (
+            <>
+              <AskQimoButton view={isTicketView(view) ? view : 'all'} />
+              <NewEmailButton />
+              <NewTicketButton />
+            </>
+          )
         }
       />
-      {isTicketView(view) && <QimoAssignOffer />}
+      {isTicketView(view) && <QimoAssignOffer isLate={hasCome} />}
       {(byWords || client) && (
         <div className={style.notes}>
           {byWords && (
@@ -121,6 +130,7 @@ export function InboxPage() {
             <div inert={picked !== null}>
               <FilterBar
                 {...{ place, saved, change, searchField }}
+                isListComing={!isKnown || isComing(list)}
                 onSelect={canPick ? actions.start : undefined}
               />
             </div>
@@ -159,7 +169,7 @@ export function InboxPage() {
         {view === 'drafts' && <EmailDraftsList />}
         {isTicketView(view) && (
           <TicketList
-            list={list}
+            {...{ list, listKey }}
             isOneMailbox={place.mailbox !== ''}
             view={view}
             picked={picked}

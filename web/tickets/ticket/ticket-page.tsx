@@ -24,7 +24,6 @@ import { TicketStatusPanel } from '../status/status-panel.tsx';
 import { TicketFacts } from '../status/ticket-facts.tsx';
 import { Conversation } from './conversation.tsx';
 import { DeletedNotice, DeleteTicket } from './delete-ticket.tsx';
-import { withOwnHeight } from './own-height.ts';
 import { TeamDiscussion } from './team-discussion.tsx';
 import { BackLink, TicketHeading } from './ticket-head.tsx';
 import style from './ticket-page.module.css';
@@ -89,11 +88,7 @@ function Columns({ ticket, isLoading }: { ticket: Ticket; isLoading: boolean }) 
           ) : (
             <Conversation ticket={ticket} isLoading={isLoading} />
           )}
-          <aside
-            ref={withOwnHeight}
-            className={classes(panel.panel, style.about)}
-            aria-label={translate('About this ticket')}
-          >
+          <aside className={classes(panel.panel, style.about)} aria-label={translate('About this ticket')}>
             {!ticket.internal && <TeamDiscussion ticketId={ticket.id} />}
             {!ticket.deleted && <TicketStatusPanel ticket={ticket} />}
             <TicketFacts ticket={ticket} />

@@ -64,9 +64,9 @@ export function MyWorkPage() {
         }
       />
       <div className={style.offers}>
+        <PushSuggestion />
+        <QimoMyWorkStrip />
         <AfterDrawn>
-          <PushSuggestion />
-          <QimoMyWorkStrip />
           <StorageFullBanner />
         </AfterDrawn>
       </div>

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { areAllDifferent, POLL_LIMITS } from '../vocabulary/polls.ts';
 import { inEnglish } from '../words.ts';
-import { clientKey, neededText, trimmedText } from './form.ts';
+import { attempt, neededText, trimmedText } from './form.ts';
 
 /** The `poll` of a chat message. */
 export const newPollRule = z.object({
@@ -29,4 +29,4 @@ export const pollVoteRule = z.object({
 });
 
 /** A chat message that asks something. */
-export const pollMessageRule = z.object({ poll: newPollRule, clientKey });
+export const pollMessageRule = z.object({ poll: newPollRule, ...attempt });
