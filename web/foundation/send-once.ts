@@ -24,6 +24,10 @@ export function attemptsByName(): (name: string) => Store<Attempts> {
 const SAME_THING_MS = 10 * MINUTE_MS;
 const PATIENCE_MS = 20_000;
 
+export function forgetOldAttempts(attempts: Store<Attempts>): void {
+  if (Date.now() - attempts.get().at > SAME_THING_MS) attempts.set(NO_ATTEMPTS);
+}
+
 /**
  * Sends what somebody made, so that it is there once. When the answer gets lost it goes again, by itself and at the next press, and
  * always under the same key; with other words under a new one, in place of the first.

@@ -3,7 +3,7 @@ import type { Attempt } from '#shared/vocabulary/attempts.ts';
 import { unsentStore } from './device/unsent.ts';
 import text from './look/text.module.css';
 import { useMe } from './me.tsx';
-import { NO_ATTEMPTS, sendOnce } from './send-once.ts';
+import { forgetOldAttempts, NO_ATTEMPTS, sendOnce } from './send-once.ts';
 import { useStore } from './store.ts';
 import { translate } from './words.ts';
 
@@ -21,8 +21,8 @@ export function useUnsentForm<Form extends object>(place: string, start: Form) {
   // What is written after that is new.
   if (wasWritten && isStart) setWasWritten(false);
   const attempts = unsentStore(`key.${keptAs}`, NO_ATTEMPTS);
-  // A sheet that opens with nothing in it is for something new.
-  const begin = useEffectEvent((opened: typeof attempts) => isStart && opened.set(NO_ATTEMPTS));
+  // Whoever opens it later with the same words wants the same once more.
+  const begin = useEffectEvent((opened: typeof attempts) => isStart && forgetOldAttempts(opened));
   useEffect(() => void begin(attempts), [attempts]);
   return {
     form,

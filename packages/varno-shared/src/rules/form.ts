@@ -59,6 +59,8 @@ export const looseClientKey = text(8, 64);
 
 /** The fields of an `Attempt`. */
 export const attempt = { clientKey, insteadOf: z.array(clientKey).max(MOST_ATTEMPTS).optional() };
+/** For what other programs also ask, or earlier pages. */
+export const optionalAttempt = { ...attempt, clientKey: clientKey.optional() };
 
 /** ISO 8601 date and time, with `Z` or an offset. */
 export const time = z.iso.datetime({ offset: true });

@@ -22,7 +22,7 @@ import {
   triviaSets,
   warmupPuzzlesPerDay,
 } from '../vocabulary/games.ts';
-import { attempt, clientKey, day, id, text, trimmedText } from './form.ts';
+import { attempt, day, id, optionalAttempt, text, trimmedText } from './form.ts';
 
 const whole = (least: number, most: number) => z.int().min(least).max(most);
 
@@ -181,10 +181,7 @@ const triviaQuestionRule = z.object({
 });
 
 /** POST /recess/trivia-questions */
-export const newTriviaQuestionRule = triviaQuestionRule.extend({
-  ...attempt,
-  clientKey: clientKey.optional(),
-});
+export const newTriviaQuestionRule = triviaQuestionRule.extend(optionalAttempt);
 
 /** PATCH /recess/trivia-questions/:id */
 export const triviaQuestionChangeRule = triviaQuestionRule.partial();

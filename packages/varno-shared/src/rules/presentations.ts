@@ -9,7 +9,7 @@ import {
   memberIdentityPattern,
 } from '../vocabulary/presentations.ts';
 import { inEnglish } from '../words.ts';
-import { attempt, clientKey, id, trimmedText } from './form.ts';
+import { id, optionalAttempt, trimmedText } from './form.ts';
 import { slideMarkRule } from './marks.ts';
 
 const slide = z
@@ -47,8 +47,7 @@ export const presentationInviteRule = z
   .object({
     conversationIds: invited,
     membershipIds: invited,
-    ...attempt,
-    clientKey: clientKey.optional(),
+    ...optionalAttempt,
   })
   .refine(({ conversationIds, membershipIds }) => conversationIds.length + membershipIds.length > 0, {
     path: ['conversationIds'],
