@@ -2,6 +2,8 @@ import { Pin } from 'lucide-react';
 import { memo, useState } from 'react';
 import type { ChatMessage } from '#shared/records/chat.ts';
 import type { TicketCard } from '#shared/records/ticket-card.ts';
+import { wholeDate } from '#web/foundation/ago.tsx';
+import { shortTimeText } from '#web/foundation/format.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import { leaveFocusInRow } from '#web/foundation/ui/leave-focus-in-row.ts';
 import { translate } from '#web/foundation/words.ts';
@@ -92,6 +94,9 @@ function WrittenRow({
         {isCompact && message.pinned && <Pin role="img" aria-label={translate('Pinned')} />}
         {isCompact && <ShownIcon kind="message" itemId={id} />}
         {isCompact && clientKey && <SentMark id={id} isSmall />}
+        {isCompact && isReached && !message.pinned && (
+          <time {...wholeDate(message.at)}>{shortTimeText(message.at)}</time>
+        )}
       </span>
       <div className={style.content}>
         {!isCompact && <MessageHead message={message}>{clientKey && <SentMark id={id} />}</MessageHead>}
