@@ -53,3 +53,38 @@ test('the newest e-mail of a long ticket is answered with a few keys', async ({ 
   expect(onCard).toBeDefined();
   expect(inToast).toBe(onCard);
 });
+
+test('ticket after ticket is answered without a look for the next one', async ({ team }) => {
+  const { page, organizationId } = await team.join('Ann');
+  const mailboxId = makeMailbox(organizationId);
+  for (let number = 1; number <= 30; number += 1) {
+    const id = makeTicket(organizationId, { mailboxId, subject: `Leak ${number}` });
+    write(() => addMessage(id, { kind: 'in', via: 'email', text: 'It drips.' }));
+  }
+  await page.goto('/app/inbox?who=all');
+  const ticket = (number: number) => page.getByRole('link', { name: `Leak ${number} ` });
+  await ticket(12).focus();
+  const { y: top = 0 } = (await ticket(12).boundingBox()) ?? {};
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('article').last()).toBeFocused();
+
+  // Nobody has to open the box first.
+  await page.keyboard.type('We come at ten.');
+  await expect(page.getByLabel('Your email')).toHaveValue('We come at ten.');
+  await page.keyboard.press('Control+Enter');
+  await page.getByRole('button', { name: 'Send now' }).click();
+  await expect(page.getByRole('button', { name: 'Waiting', exact: true })).toHaveAttribute(
+    'aria-pressed',
+    'true',
+  );
+  await page.goBack();
+  await expect(ticket(11)).toBeFocused();
+  await expect(ticket(12)).toHaveCount(0);
+  expect(Math.abs(((await ticket(11).boundingBox())?.y ?? 0) - top)).toBeLessThan(2);
+
+  // A colleague takes it meanwhile.
+  const id = (await ticket(11).getAttribute('href'))?.split('/').at(-1);
+  const { api } = await team.join('Ben');
+  await api.patch(`/api/v1/tickets/${id}`, { data: { status: 'done' } });
+  await expect(ticket(10)).toBeFocused();
+});

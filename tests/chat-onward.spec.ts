@@ -45,9 +45,10 @@ test('a message goes to several places, once each, and stops where it cannot', a
   await ann.api.patch(`/api/v1/chat/conversations/${old}`, { data: { archived: true } });
 
   // The message arrives, but not the answer that says so.
-  await loseAnswers(page, '**/forward', { times: 1 });
+  await loseAnswers(page, '**/forward');
   await button(page, 'Forward to 3').click();
   await expect(dialog.getByRole('alert')).toBeVisible();
+  await page.unroute('**/forward');
   await button(page, 'Forward to 3').click();
   await expect(page.getByText('Forwarded to #plans. Not to #old or after it yet.')).toBeVisible();
   await expect(dialog.getByRole('alert')).toHaveText('This channel is archived.');

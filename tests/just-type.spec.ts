@@ -69,3 +69,34 @@ test('who has not joined a channel is offered to where they would answer', async
   expect((await ben.api.post(`/api/v1/chat/conversations/${id}/leave`)).ok()).toBe(true);
   await expect(page.getByRole('button', { name: 'Join #tea' }).first()).toBeVisible();
 });
+
+test('whoever reads further up learns what came, and comes back with one press', async ({ team }) => {
+  const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
+  const id = makeConversation([ann, ben], { name: 'tea' });
+  talk(id, ben.membershipId, 40);
+  const { page } = ann;
+  await page.goto(`/app/chat/${id}`);
+  await expect(row(page, 'Message 40')).toBeInViewport();
+  const back = page.getByRole('button', { name: 'Jump to latest' });
+  await expect(back).toBeHidden();
+  await page.getByRole('log').hover();
+  await page.mouse.wheel(0, -300);
+  const said = ben.api.post(`/api/v1/chat/conversations/${id}/messages`, {
+    data: { text: 'Is there any left?', clientKey: crypto.randomUUID() },
+  });
+  expect((await said).ok()).toBe(true);
+  await expect(back).toContainText('1');
+  await expect(row(page, 'Is there any left?')).not.toBeInViewport();
+  await expectAccessible(page);
+  await back.click();
+  await expect(row(page, 'Is there any left?')).toBeInViewport();
+  await expect(row(page, 'Is there any left?')).toBeFocused();
+  await expect(back).toBeHidden();
+  // By the keys, messages and text box lie one above the other.
+  await page.keyboard.press('ArrowDown');
+  await expect(composer(page, 'Message #tea')).toBeFocused();
+  await page.keyboard.press('ArrowUp');
+  await expect(row(page, 'Is there any left?')).toBeFocused();
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('menuitem', { name: 'Reply in thread' })).toBeVisible();
+});

@@ -131,10 +131,12 @@ test('on Android: sixty photos go to three places, each of which gets them once'
   await expectAccessible(page);
 
   // It has arrived there, and nobody told the phone.
-  await loseAnswers(page, `**/conversations/${places[1]}/messages`, { times: 1 });
+  const counter = `**/conversations/${places[1]}/messages`;
+  await loseAnswers(page, counter);
   await page.getByRole('button', { name: 'Send to 3' }).click();
   const toast = page.getByText('Sent to #Kitchen. Not sent to #Counter or after it yet.');
   await expect(toast).toBeVisible({ timeout: 60_000 });
+  await page.unroute(counter);
   await page.getByRole('button', { name: 'Send to 2' }).click();
   await expect(page.getByText('Sent to 2 conversations')).toBeVisible({ timeout: 60_000 });
   for (const place of places) expect(await messagesIn(place)).toEqual([{ text: 'From the fair', files: 50 }]);

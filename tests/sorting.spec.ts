@@ -123,11 +123,14 @@ test('a ticket is put off, comes back with its customer, and is told of in a cha
   const sheet = page.getByRole('dialog', { name: `Share #${ticket?.number} to a channel` });
   await sheet.getByLabel('Where').selectOption('#boilers');
   await sheet.getByLabel('Add a note').fill('Seen this before?');
-  // The answer is lost; the second press does not share it twice.
-  await loseAnswers(page, '**/api/v1/chat/conversations/*/messages', { times: 1 });
+  // The answer is lost; the second press, with a better note, does not share it twice.
+  const sharing = '**/api/v1/chat/conversations/*/messages';
+  await loseAnswers(page, sharing);
   await sheet.getByRole('button', { name: 'Share' }).click();
   await expect(sheet.getByRole('alert')).toBeVisible();
   await expectAccessible(page);
+  await page.unroute(sharing);
+  await sheet.getByLabel('Add a note').fill('Has anybody seen this before?');
   await sheet.getByRole('button', { name: 'Share' }).click();
   await expect(sheet).toBeHidden();
   await page.getByRole('group', { name: 'Status' }).getByRole('button', { name: 'Done' }).click();

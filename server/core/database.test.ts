@@ -5,7 +5,7 @@ import { DatabaseSync } from 'node:sqlite';
 import { afterAll, afterEach, expect, test, vi } from 'vitest';
 import { domains } from '../domains/index.ts';
 import { COUNTED_CHANGES } from './counted-changes.ts';
-import { all, closeDatabase, openDatabase, sql } from './database.ts';
+import { all, closeDatabase, get, openDatabase, sql, whenWritten, write, writeLightly } from './database.ts';
 
 const data = mkdtempSync(join(tmpdir(), 'varno-database-'));
 afterEach(closeDatabase);
@@ -60,4 +60,21 @@ test('only the newest statements stay prepared, however differently people searc
   search(50);
   expect(prepare).toHaveBeenCalledOnce();
   prepare.mockRestore();
+});
+
+test('only a light write does not wait for the disk, whatever comes of it', () => {
+  openDatabase(':memory:', []);
+  const waits: boolean[] = [];
+  const look = () => waits.push(get<{ synchronous: number }>(sql`pragma synchronous`)?.synchronous === 2);
+  writeLightly(() => {
+    look();
+    whenWritten(() => write(look));
+  });
+  expect(() =>
+    writeLightly(() => {
+      throw new Error('That was nothing.');
+    }),
+  ).toThrow('That was nothing.');
+  write(() => writeLightly(look));
+  expect(waits).toEqual([false, true, true]);
 });

@@ -19,6 +19,9 @@ const PATIENCE = { usual: 5000, whileHeld: 100 };
 
 const SQLITE_BUSY = 5;
 
+/** What people were told is saved, and what has left as an e-mail, is still known after a power cut. */
+const SAFE = 'full';
+
 let database: DatabaseSync | undefined;
 /** Another program does not let go of the database. */
 let isHeld = false;
@@ -26,7 +29,12 @@ let statements = new Map<string, StatementSync>();
 let depth = 0;
 let afterCommit = new Set<() => void>();
 
-/** A statement or a piece of one. Inserted values are bound; inserted pieces become part of the text. */
+/**
+ * A statement or a piece of one. Inserted values are bound; inserted pieces become part of the text.
+ *
+ * The plus means nothing but keeps SQLite from looking at the values while it plans. Otherwise it plans most statements anew each
+ * time, in case another value is better found in another way, and that takes longer than they do.
+ */
 export function sql(parts: TemplateStringsArray, ...inserts: (Value | Sql)[]): Sql {
   let text = parts[0] ?? '';
   const values: Value[] = [];
@@ -35,7 +43,7 @@ export function sql(parts: TemplateStringsArray, ...inserts: (Value | Sql)[]): S
       text += insert.text;
       values.push(...insert.values);
     } else {
-      text += '?';
+      text += '+?';
       values.push(insert);
     }
     text += parts[index + 1];
@@ -98,12 +106,25 @@ export function update(table: string, changes: Record<string, Value>, where: Sql
  * would be lost with ours when we roll back. A write inside a write belongs to the outer one.
  */
 export function write<Result>(work: () => Result extends PromiseLike<unknown> ? never : Result): Result {
-  if (depth > 0) return work();
-  const db = open();
-  begin(db);
-  depth = 1;
+  return depth > 0 ? work() : transaction(open(), work);
+}
+
+/**
+ * The same for what does no harm if a power cut in the next seconds takes it back, such as what would then be made again. It does
+ * not wait until the disk has it, which often takes longer than all else. The next `write` does, for both.
+ */
+export function writeLightly<Result>(
+  work: () => Result extends PromiseLike<unknown> ? never : Result,
+): Result {
+  return depth > 0 ? work() : transaction(open(), work, 'normal');
+}
+
+function transaction<Result>(db: DatabaseSync, work: () => Result, synchronous = SAFE): Result {
   let result: Result;
   try {
+    if (synchronous !== SAFE) db.exec(`pragma synchronous = ${synchronous}`);
+    begin(db);
+    depth = 1;
     result = work();
     if (result instanceof Promise) throw new Error('Nothing may be awaited inside write().');
     db.exec('commit');
@@ -113,6 +134,8 @@ export function write<Result>(work: () => Result extends PromiseLike<unknown> ? 
     throw error;
   } finally {
     depth = 0;
+    // What the tasks write is another matter.
+    if (synchronous !== SAFE) db.exec(`pragma synchronous = ${SAFE}`);
   }
   const tasks = afterCommit;
   afterCommit = new Set();
@@ -210,8 +233,7 @@ export function openDatabase(file: string, areas: readonly { name: string; table
 function connect(file: string, options: DatabaseSyncOptions): DatabaseSync {
   closeDatabase();
   database = new DatabaseSync(file, { timeout: PATIENCE.usual, ...options });
-  // Full: what people were told is saved, and what has left as an e-mail, is still known after a power cut.
-  database.exec('pragma synchronous = full;');
+  database.exec(`pragma synchronous = ${SAFE};`);
   return database;
 }
 

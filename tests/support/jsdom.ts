@@ -1,15 +1,15 @@
-/** What jsdom lacks of a browser, as far as components need it to show themselves in unit tests. */
-import { cleanup, configure } from '@testing-library/react';
+/** A new page for each file, with what jsdom lacks of a browser as far as components need it to show themselves in unit tests. */
 import { afterEach } from 'vitest';
+import { openFreshPage } from './fresh-page.ts';
 
+await openFreshPage();
+// It looks for a page as soon as it is there, and keeps to that one unless it is told.
+const { cleanup, configure, screen, within } = await import('@testing-library/react');
+Object.assign(screen, within(document.body));
 afterEach(cleanup);
 
-// What the tests of another file kept there.
-localStorage.clear();
-sessionStorage.clear();
-
 // A busy machine takes its time; a test that passes does not wait longer for it.
-configure({ asyncUtilTimeout: 4000 });
+configure({ asyncUtilTimeout: 10_000 });
 
 window.matchMedia = (media) => Object.assign(new EventTarget(), { media, matches: false }) as MediaQueryList;
 

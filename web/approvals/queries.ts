@@ -73,8 +73,7 @@ export async function actAsRequester(
   return approval;
 }
 
-export const saveType = (id: string | undefined, type: NewApprovalType) =>
-  id === undefined
-    ? apiRequest('POST', '/approval-types', type)
-    : apiRequest('PATCH', `/approval-types/${id}`, type);
+export const addType = (type: NewApprovalType) => apiRequest('POST', '/approval-types', type);
+export const changeType = (id: string, type: NewApprovalType) =>
+  apiRequest('PATCH', `/approval-types/${id}`, type);
 export const archiveType = (id: string) => apiRequest('DELETE', `/approval-types/${id}`);

@@ -1,6 +1,7 @@
 import { keepPreviousData, queryOptions, useQuery } from '@tanstack/react-query';
 import type { BoardLink, BoardList, BoardShareState, OpenedBoard } from '#shared/records/boards.ts';
 import type { NewBoardRequest, ShareSettings } from '#shared/rules/boards.ts';
+import type { Attempt } from '#shared/vocabulary/attempts.ts';
 import type { VisitorMode } from '#shared/vocabulary/boards.ts';
 import { apiRequest } from '#web/foundation/api.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
@@ -104,7 +105,7 @@ export async function shareBoard(
   appQueryCache.setQueryData(sharingQuery(boardId, visitorMode).queryKey, state);
 }
 
-export const shareInChat = (boardId: string, sharing: { conversationId: string; clientKey: string }) =>
+export const shareInChat = (boardId: string, sharing: { conversationId: string } & Attempt) =>
   apiRequest('POST', `/boards/${boardId}/share-to`, sharing);
 
 const boardLinksQuery = (boardId: string) =>

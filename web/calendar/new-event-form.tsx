@@ -36,7 +36,7 @@ type Form = {
 export function NewEventForm({ conversation, title: typed, onDone }: NewEventFormProps) {
   const { id, kind, title: place, joined, can, members } = conversation;
   const me = useMe().me.membership?.id;
-  const { form, change, clientKey, clear, wasWritten } = useUnsentForm<Form>(`event.${id}.${typed}`, {
+  const { form, change, sendOnce, clear, wasWritten } = useUnsentForm<Form>(`event.${id}.${typed}`, {
     title: typed,
     allDay: false,
     meet: false,
@@ -53,17 +53,19 @@ export function NewEventForm({ conversation, title: typed, onDone }: NewEventFor
 
   const making = useMutation({
     mutationFn: () =>
-      makeEvent({
-        title: title.trim(),
-        start: allDay ? day : timeWithOffset(day, from),
-        end: allDay ? day : timeWithOffset(day, to),
-        allDay,
-        timeZone: ownTimeZone(),
-        meet,
-        invite: [...invited],
-        ...(posts && { shareIn: id }),
-        clientKey,
-      }),
+      sendOnce(
+        {
+          title: title.trim(),
+          start: allDay ? day : timeWithOffset(day, from),
+          end: allDay ? day : timeWithOffset(day, to),
+          allDay,
+          timeZone: ownTimeZone(),
+          meet,
+          invite: [...invited],
+          ...(posts && { shareIn: id }),
+        },
+        makeEvent,
+      ),
     onSuccess: () => {
       clear();
       toast(madeText(n));

@@ -6,6 +6,7 @@ import type {
   CalendarStatus,
 } from '#shared/records/calendars.ts';
 import type { NewCalendarEvent } from '#shared/rules/calendars.ts';
+import type { Attempt } from '#shared/vocabulary/attempts.ts';
 import { CALENDAR_PAGES, type CalendarProvider, type CalendarRange } from '#shared/vocabulary/calendars.ts';
 import { apiRequest, LONG_PATIENCE_MS, queryString, readList } from '#web/foundation/api.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
@@ -48,7 +49,7 @@ export const finishConnect = (answer: Readonly<Record<string, string>>) =>
 export const disconnect = (provider: CalendarProvider) =>
   apiRequest('DELETE', `/calendar${queryString({ provider })}`);
 
-export async function makeEvent(event: Partial<NewCalendarEvent>): Promise<void> {
+export async function makeEvent(event: Partial<NewCalendarEvent> & Attempt): Promise<void> {
   await apiRequest('POST', '/calendar/events', event, { patience: LONG_PATIENCE_MS });
   // The provider tells nobody.
   void appQueryCache.invalidateQueries({ queryKey: ['varno', 'calendar', 'events'] });

@@ -1,3 +1,4 @@
+import { sleep } from '#web/foundation/sleep.ts';
 import { ApiError } from './api.ts';
 
 const WAITS_MS = [1000, 4000];
@@ -6,17 +7,21 @@ const WAITS_MS = [1000, 4000];
 const wasLost = (error: unknown): boolean =>
   error instanceof ApiError && (error.status === 0 || (error.status >= 502 && error.code === 'internal'));
 
-/** Asks again where the answer got lost. Only for what counts once, however often it comes. */
-export async function askAgain<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
+/**
+ * Asks again where the answer got lost. Only for what counts once, however often it comes. `until`: whoever has waited longer is told,
+ * and decides themselves.
+ */
+export async function askAgain<Answer>(
+  ask: () => Promise<Answer>,
+  { until = Number.POSITIVE_INFINITY } = {},
+): Promise<Answer> {
   for (const wait of WAITS_MS) {
     try {
       return await ask();
     } catch (error) {
-      if (!wasLost(error)) throw error;
+      if (!wasLost(error) || Date.now() > until) throw error;
     }
-    await new Promise((resolve) => {
-      setTimeout(resolve, wait);
-    });
+    await sleep(wait);
   }
   return ask();
 }

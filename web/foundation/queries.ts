@@ -2,7 +2,7 @@
  * What many screens read from the server. They share one copy and one rhythm: a screen takes the hook; the query itself
  * is for reading ahead and for changing what the cache holds.
  */
-import { queryOptions, useQuery } from '@tanstack/react-query';
+import { queryOptions, type UseQueryResult, useQuery } from '@tanstack/react-query';
 import type { ChatSidebar, Conversation, ReadMark } from '#shared/records/chat.ts';
 import type { CompanyElsewhere } from '#shared/records/companies-elsewhere.ts';
 import type { CrmLink } from '#shared/records/crm.ts';
@@ -19,6 +19,13 @@ import { isNews } from './live/stale-on.ts';
 import { useIsGuest } from './me.tsx';
 import { byName, byTitle } from './name-order.ts';
 import { appQueryCache, noteShown } from './query-cache.ts';
+
+/**
+ * Whether its first answer may be there any moment. Buttons that wait for different answers come together then: one after
+ * another, they would push each other about.
+ */
+export const isComing = ({ isLoading, failureCount }: Pick<UseQueryResult, 'isLoading' | 'failureCount'>) =>
+  isLoading && failureCount === 0;
 
 const sidebarKey = ['varno', 'chat', 'sidebar'] as const;
 

@@ -1,17 +1,15 @@
-import { useState } from 'react';
-import { newClientKey } from './client-key.ts';
+import { useEffect, useEffectEvent, useState } from 'react';
+import type { Attempt } from '#shared/vocabulary/attempts.ts';
 import { unsentStore } from './device/unsent.ts';
 import text from './look/text.module.css';
 import { useMe } from './me.tsx';
+import { forgetOldAttempts, NO_ATTEMPTS, sendOnce } from './send-once.ts';
 import { useStore } from './store.ts';
 import { translate } from './words.ts';
 
 /**
  * What somebody fills in on a sheet. The device keeps it until it is sent, so it is there again when the sheet was closed
  * in between. `place` names the sheet and all that it was opened with; `start` follows from that alone.
- *
- * `clientKey` makes a second attempt the same post, when the answer to the first was lost, also after the sheet was closed
- * in between. Other words are another post.
  */
 export function useUnsentForm<Form extends object>(place: string, start: Form) {
   const writer = useMe().me.membership?.id ?? '';
@@ -22,20 +20,19 @@ export function useUnsentForm<Form extends object>(place: string, start: Form) {
   const [wasWritten, setWasWritten] = useState(!isStart);
   // What is written after that is new.
   if (wasWritten && isStart) setWasWritten(false);
-  const keys = unsentStore(`key.${keptAs}`, { ofChanged: '' });
-  const { ofChanged } = useStore(keys);
-  const [ofStart, setOfStart] = useState(newClientKey);
+  const attempts = unsentStore(`key.${keptAs}`, NO_ATTEMPTS);
+  // Whoever opens it later with the same words wants the same once more.
+  const begin = useEffectEvent((opened: typeof attempts) => isStart && forgetOldAttempts(opened));
+  useEffect(() => void begin(attempts), [attempts]);
   return {
     form,
-    change: (change: Partial<Form>) => {
-      keys.set({ ofChanged: newClientKey() });
-      store.set((written) => ({ ...written, ...change }));
-    },
-    clientKey: ofChanged || ofStart,
+    change: (change: Partial<Form>) => store.set((written) => ({ ...written, ...change })),
+    /** Sends what becomes of the form: one thing, also when the answer was lost and the sheet was closed in between. */
+    sendOnce: <Made extends object, Answer>(made: Made, send: (request: Made & Attempt) => Promise<Answer>) =>
+      sendOnce(attempts, made, send),
     /** Once it was sent, or to begin again. */
     clear: () => {
-      setOfStart(newClientKey());
-      keys.set({ ofChanged: '' });
+      attempts.set(NO_ATTEMPTS);
       store.set(start);
     },
     /** It was begun when the sheet was open before. */

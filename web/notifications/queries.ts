@@ -3,6 +3,7 @@ import type { MentionRule, SentMessage } from '#shared/records/chat.ts';
 import type { Me } from '#shared/records/me.ts';
 import type { NotificationSettings, PushDevice } from '#shared/records/notifications.ts';
 import type { PopupCard } from '#shared/records/popups.ts';
+import type { Attempt } from '#shared/vocabulary/attempts.ts';
 import type { NotifyLevel } from '#shared/vocabulary/chat.ts';
 import { readMentionAccessAgain } from '#web/chat/public/queries.ts';
 import { apiRequest, readList } from '#web/foundation/api.ts';
@@ -28,12 +29,12 @@ export const readCard = (notificationId: string) =>
 export const takeTicket = (ticketId: string, assigneeMembershipId: string) =>
   apiRequest('PATCH', `/tickets/${ticketId}`, { assigneeMembershipId, ifUnassigned: true });
 
-export const answerTicket = (ticketId: string, text: string, clientKey: string) =>
-  apiRequest('POST', `/tickets/${ticketId}/messages`, { kind: 'reply', text, clientKey });
+export const answerTicket = (ticketId: string, answer: { text: string } & Attempt) =>
+  apiRequest('POST', `/tickets/${ticketId}/messages`, { kind: 'reply', ...answer });
 
 export const answerMessage = (
   conversationId: string,
-  message: { text: string; clientKey: string; parentId?: string },
+  message: { text: string; parentId?: string } & Attempt,
 ) =>
   apiRequest<SentMessage>('POST', `/chat/conversations/${conversationId}/messages`, {
     ...message,

@@ -21,14 +21,16 @@ type Form = PollStart & { multiple: boolean; anonymous: boolean };
 
 export function NewPollDialog({ conversation, text: typed, onClose }: NewPollDialogProps) {
   const { id, kind, title } = conversation;
-  const { form, change, clientKey, clear, wasWritten } = useUnsentForm<Form>(
+  const { form, change, sendOnce, clear, wasWritten } = useUnsentForm<Form>(
     ['poll', id, typed].filter(Boolean).join('.'),
     { ...parsePollText(typed), multiple: false, anonymous: false },
   );
   const { question, options, multiple, anonymous } = form;
   const sending = useMutation({
     mutationFn: () =>
-      postCard(id, { poll: { question, options: answersIn(options), multiple, anonymous }, clientKey }),
+      sendOnce({ poll: { question, options: answersIn(options), multiple, anonymous } }, (poll) =>
+        postCard(id, poll),
+      ),
     onSuccess: () => {
       clear();
       onClose();

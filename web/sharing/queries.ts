@@ -4,6 +4,7 @@ import type { ChatSidebar, Conversation, SentMessage, SpeedDialPerson } from '#s
 import type { FileInfo } from '#shared/records/files.ts';
 import type { Me } from '#shared/records/me.ts';
 import type { Person } from '#shared/records/people.ts';
+import type { Attempt } from '#shared/vocabulary/attempts.ts';
 import { openDirect, postMessage } from '#web/chat/public/queries.ts';
 import { ApiError, apiRequest, type Method, uploadFile } from '#web/foundation/api.ts';
 import { translate } from '#web/foundation/words.ts';
@@ -86,9 +87,8 @@ export const shareSidebarQuery = (organizationId: string, token: string | undefi
 export type NewShare = {
   text: string;
   mentions: readonly string[];
-  clientKey: string;
   fileIds?: readonly string[];
-};
+} & Attempt;
 
 /** The steps of sending, wherever that is. */
 export type Sending = {

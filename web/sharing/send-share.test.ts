@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { Conversation } from '#shared/records/chat.ts';
 import type { ShareTarget } from '#web/chat/public/share-targets.ts';
 import { ApiError } from '#web/foundation/api.ts';
@@ -12,29 +12,37 @@ const kitchen = {
   conversation: { id: 'c1' },
 } as ShareTarget;
 
-test('after a lost answer the same words go under the same key, and changed ones as a message of their own', async () => {
+test('after a lost answer the same words go under the same key, and changed ones in their place', async () => {
+  vi.useFakeTimers();
   const posted: NewShare[] = [];
   const post = async (_: string, message: NewShare) => {
     posted.push(message);
     throw new ApiError(0, 'network', 'Lost');
   };
   const sending = { post, upload: () => Promise.reject(), openDirect: async () => ({}) as Conversation };
-  const attempts = new Map();
-  const send = (text: string) =>
-    sendShare([kitchen], {
+  const sentTo = new Map();
+  const send = async (text: string) => {
+    const sent = sendShare([kitchen], {
       organizationId: 'o1',
       text,
       files: [],
       people: [],
       sending,
-      attempts,
+      sentTo,
       tell: () => {},
       onSent: () => {},
     });
+    await vi.runAllTimersAsync();
+    await sent;
+  };
   await send('Lunch at noon');
   await send('Lunch at noon');
   await send('Lunch at one');
-  const [first, again, changed] = posted.map(({ clientKey }) => clientKey);
-  expect(again).toBe(first);
-  expect(changed).not.toBe(first);
+  vi.useRealTimers();
+  const keysOf = (words: string) =>
+    new Set(posted.flatMap(({ text, clientKey }) => (text === words ? clientKey : [])));
+  const [first] = keysOf('Lunch at noon');
+  expect(keysOf('Lunch at noon').size).toBe(1);
+  expect(keysOf('Lunch at one')).not.toContain(first);
+  expect(posted.at(-1)?.insteadOf).toEqual([first]);
 });

@@ -6,10 +6,12 @@ import { resolveShareTarget, type ShareTarget } from '#web/chat/public/share-tar
 import { wasRefused } from '#web/foundation/api.ts';
 import type { MentionPerson } from '#web/foundation/compose/mentions.ts';
 import type { PendingShare } from '#web/foundation/host/shared-into-app.ts';
+import { NO_ATTEMPTS, sendOnce } from '#web/foundation/send-once.ts';
+import { createStore } from '#web/foundation/store.ts';
 import { UserError } from '#web/foundation/ui/errors.ts';
 import { translate } from '#web/foundation/words.ts';
 import type { Sending } from './queries.ts';
-import { type Attempt, attemptAt } from './share-state.ts';
+import type { SentSoFar } from './share-state.ts';
 
 type SharedFile = PendingShare['files'][number];
 
@@ -19,7 +21,7 @@ type Share = {
   files: readonly SharedFile[];
   people: readonly MentionPerson[];
   sending: Sending;
-  attempts: Map<string, Attempt>;
+  sentTo: Map<string, SentSoFar>;
   tell: (progress: string) => void;
   /** It has arrived there. */
   onSent: (conversation: Conversation) => void;
@@ -34,23 +36,24 @@ export function sendShare(places: readonly ShareTarget[], share: Share): Promise
         : '';
     // Notes to oneself have the same key in each organization.
     const key = `${share.organizationId} ${place.key}`;
-    const attempt = attemptAt(share.attempts, key, share.text);
+    const sent = share.sentTo.get(key) ?? { fileIds: [], attempts: createStore(NO_ATTEMPTS) };
+    share.sentTo.set(key, sent);
     try {
-      share.onSent(await sendTo(place, where, attempt, share));
+      share.onSent(await sendTo(place, where, sent, share));
     } catch (error) {
       // Whatever the server would not have is not tried again: files that it kept may be gone by now.
-      if (wasRefused(error)) share.attempts.delete(key);
+      if (wasRefused(error)) share.sentTo.delete(key);
       throw error;
     }
     // Whoever chooses the place once more wants it there once more.
-    share.attempts.delete(key);
+    share.sentTo.delete(key);
   });
 }
 
 async function sendTo(
   place: ShareTarget,
   where: string,
-  { clientKey, fileIds }: Attempt,
+  { fileIds, attempts }: SentSoFar,
   { text, files, people, sending, tell }: Share,
 ): Promise<Conversation> {
   for (const [index, file] of files.entries()) {
@@ -66,12 +69,12 @@ async function sendTo(
   }
   tell(translate('Sending{where}…', { where }));
   const conversation = await resolveShareTarget(place, sending.openDirect);
-  await sending.post(conversation.id, {
+  const message = {
     text,
     mentions: taggedIn(text, people).map(({ membershipId }) => membershipId),
-    clientKey,
     ...(fileIds.length > 0 && { fileIds }),
-  });
+  };
+  await sendOnce(attempts, message, (once) => sending.post(conversation.id, once));
   return conversation;
 }
 

@@ -188,7 +188,7 @@ function useSending(
   return async (places: readonly ShareTarget[], files: PendingShare['files']) => {
     const [place] = places;
     if (!sending || !place) return;
-    const { store, attempts } = keptFor(share, '');
+    const { store, sentTo } = keptFor(share, '');
     const { organizationId, text: written } = store.get();
     const isHere = organizationId === organization?.id;
     setFailure(null);
@@ -199,7 +199,7 @@ function useSending(
       files,
       people,
       sending,
-      attempts,
+      sentTo,
       tell: setProgress,
       onSent: (conversation) => {
         reached = conversation.id;

@@ -3,7 +3,9 @@
 import { queryOptions, useQuery } from '@tanstack/react-query';
 import type { InboxWhose, Ticket, TicketListItem } from '#shared/records/tickets.ts';
 import type { InboxWhoseChange, NewTicket, TicketChange } from '#shared/rules/tickets.ts';
+import type { Attempt } from '#shared/vocabulary/attempts.ts';
 import { HOUR_MS } from '#shared/vocabulary/durations.ts';
+import type { TicketListView } from '#shared/vocabulary/tickets.ts';
 import { apiRequest, LONG_PATIENCE_MS, queryString, readList } from '#web/foundation/api.ts';
 import { inboxWhoseQuery, ticketCountsQuery } from '#web/foundation/queries.ts';
 import { appQueryCache, showAnswer } from '#web/foundation/query-cache.ts';
@@ -47,7 +49,11 @@ export const ticketQuery = (id: string) =>
         visitor: ({ ticketId }) => ticketId === id,
       },
     },
-    queryFn: () => apiRequest<Ticket>('GET', `/tickets/${id}`),
+    queryFn: async () => {
+      const ticket = await apiRequest<Ticket>('GET', `/tickets/${id}`);
+      takeOutOfLists(ticket);
+      return ticket;
+    },
     refetchInterval: 30_000,
   });
 export const useTicket = (id: string) => useQuery(ticketQuery(id));
@@ -65,8 +71,40 @@ export function ticketInLists(id: string): TicketListItem | undefined {
     .find((ticket) => ticket.id === id);
 }
 
+/**
+ * Lists that nobody looks at are read again when somebody comes back to them. A ticket that has left one by then would stand
+ * there for another moment, and go from under their hand.
+ */
+function takeOutOfLists(ticket: Ticket): void {
+  const isIn = (view: unknown) => {
+    if (view === 'drafts') return ticket.draft !== null;
+    return view === 'all' ? !ticket.deleted : view === viewOf(ticket);
+  };
+  const lists = appQueryCache.getQueryCache().findAll({ queryKey: ['varno', 'tickets'], type: 'inactive' });
+  for (const list of lists) {
+    const tickets = list.state.data as TicketListItem[] | undefined;
+    const row = tickets?.find(({ id }) => id === ticket.id);
+    if (!tickets || !row) continue;
+    const [, , view, assignee, assignees] = list.queryKey;
+    const isStillTheirs = row.assignee?.membershipId === ticket.assignee?.membershipId;
+    if (isIn(view) && (isStillTheirs || (!assignee && !assignees))) continue;
+    list.setState({ data: tickets.filter((one) => one !== row) });
+  }
+}
+
+/** The inbox's view that a ticket stands in, as the server has it. */
+function viewOf({ deleted, status, snoozedUntil, automatic }: Ticket): TicketListView {
+  if (deleted) return 'deleted';
+  if (status === 'spam' || status === 'done') return status;
+  if (snoozedUntil) return 'snoozed';
+  return automatic ? 'automatic' : status;
+}
+
 /** Every change of a ticket answers the whole ticket, which its page shows. */
-export const applyTicket = (ticket: Ticket): Promise<void> => showAnswer(ticketQuery(ticket.id), ticket);
+export function applyTicket(ticket: Ticket): Promise<void> {
+  takeOutOfLists(ticket);
+  return showAnswer(ticketQuery(ticket.id), ticket);
+}
 
 /** After a change that failed, since the ticket is not as it was thought to be. */
 export const refreshTicket = (id: string): void => void appQueryCache.invalidateQueries(ticketQuery(id));
@@ -98,10 +136,8 @@ export const removeReminder = (id: string, reminderId: string) =>
 export const removeGuest = (id: string, membershipId: string) =>
   apiRequest('DELETE', `/tickets/${id}/guests/${membershipId}`);
 /** Puts the ticket's card into a conversation. */
-export const shareTicket = (
-  conversationId: string,
-  shared: { ticketId: string; text: string; clientKey: string },
-) => apiRequest('POST', `/chat/conversations/${conversationId}/messages`, shared);
+export const shareTicket = (conversationId: string, shared: { ticketId: string; text: string } & Attempt) =>
+  apiRequest('POST', `/chat/conversations/${conversationId}/messages`, shared);
 
 const messagePath = (ticketId: string, messageId: string) => `/tickets/${ticketId}/messages/${messageId}`;
 

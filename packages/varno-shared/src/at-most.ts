@@ -14,3 +14,16 @@ export function atMost(most: number): <Result>(work: () => Promise<Result>) => P
     }
   };
 }
+
+/** Work on the same thing goes one after the other, whatever became of the work before. What has another name does not wait. */
+export function inOrder(): <Result>(name: string, work: () => Promise<Result>) => Promise<Result> {
+  const last = new Map<string, Promise<unknown>>();
+  return (name, work) => {
+    const before = last.get(name);
+    const turn = Promise.allSettled([before]).then(work);
+    last.set(name, turn);
+    return turn.finally(() => {
+      if (last.get(name) === turn) last.delete(name);
+    });
+  };
+}

@@ -1,8 +1,9 @@
 /** Keys of the API: who has them, makes and revokes them. `server/core/api-keys.ts` lets them in. */
-import { randomUUID } from 'node:crypto';
+
 import { API_KEY_PREFIX, apiKeyTables } from '#server/core/api-keys.ts';
+import { put, withId } from '#server/core/attempts.ts';
 import { now } from '#server/core/clock.ts';
-import { all, insert, run, type Sql, sql, write } from '#server/core/database.ts';
+import { all, run, type Sql, sql, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { hashOf, newKey } from '#server/core/keys.ts';
 import { emit } from '#server/core/live-events.ts';
@@ -39,13 +40,14 @@ export const domain: Domain = {
     route('POST', '/api-keys', { can: 'varno.manage', body: apiKeySchema }, ({ member, body }) =>
       write((): NewApiKeyAnswer => {
         const { organizationId, membershipId } = member;
-        const id = randomUUID();
+        const made = withId(member, body);
+        // Nobody has read the one that a lost answer told.
         const secret = API_KEY_PREFIX + newKey();
         const hint = secret.slice(-HINT_LETTERS);
-        const columns = { organizationId, membershipId, ...body, hint, createdAt: now() };
-        insert('apiKeys', { id, ...columns, secretHash: hashOf(secret) });
+        const ofNew = { organizationId, membershipId, createdAt: now() };
+        put('apiKeys', { ...made, hint, secretHash: hashOf(secret) }, ofNew);
         emit({ organizationId }, { type: 'settings' });
-        const [key] = keysWhere(sql`id = ${id}`);
+        const [key] = keysWhere(sql`id = ${made.id}`);
         return { key: key as ApiKey, secret };
       }),
     ),

@@ -1,7 +1,8 @@
 /** What people of an organization can ask for: the built-in types that it uses, and its own. */
-import { randomUUID } from 'node:crypto';
+
+import { put, withId } from '#server/core/attempts.ts';
 import { now } from '#server/core/clock.ts';
-import { all, get, insert, type Sql, sql, update, write } from '#server/core/database.ts';
+import { all, get, type Sql, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { recordOf } from '#server/core/records.ts';
 import { Refusal } from '#server/core/refusal.ts';
@@ -101,10 +102,10 @@ export const typeRoutes = [
   route('POST', '/approval-types', { ...managed, body: newApprovalTypeRule }, ({ member, body }) =>
     write(() => {
       const { organizationId } = member;
-      // It comes again when its answer was lost.
-      if (isThere(organizationId, body)) return;
-      needColleagues(organizationId, body.approverIds, 'approverIds');
-      insert('approvalTypes', { id: randomUUID(), organizationId, ...columnsOf(body) });
+      const { id, ...type } = withId(member, body);
+      if (isThere(organizationId, type)) return;
+      needColleagues(organizationId, type.approverIds, 'approverIds');
+      put('approvalTypes', { id, ...columnsOf(type) }, { organizationId });
       tellOfTypes(organizationId);
     }),
   ),

@@ -1,8 +1,9 @@
 /** Apps as those see and change them who manage the organization. */
-import { randomUUID } from 'node:crypto';
+
 import type { Member } from '#server/core/accounts.ts';
+import { put, withId } from '#server/core/attempts.ts';
 import { now } from '#server/core/clock.ts';
-import { all, anyOf, get, insert, run, sql, update, write } from '#server/core/database.ts';
+import { all, anyOf, get, run, sql, update, write } from '#server/core/database.ts';
 import { newKey } from '#server/core/keys.ts';
 import { emit } from '#server/core/live-events.ts';
 import { dropOutgoing, latestOutgoing } from '#server/core/outgoing.ts';
@@ -39,18 +40,14 @@ export const appRoutes = [
   route('POST', '/apps', { can: 'varno.manage', body: newAppRule }, ({ member, body }) =>
     write((): NewAppAnswer => {
       const { organizationId, membershipId: createdById } = member;
-      const id = randomUUID();
+      const { id, name, description } = withId(member, body);
+      // Nobody has read the one that a lost answer told.
       const signingSecret = newKey();
-      const { name, description } = body;
-      insert('apps', {
-        id,
-        organizationId,
-        name,
-        description: description || null,
-        createdById,
-        createdAt: now(),
-        sealedSecret: seal(signingSecret),
-      });
+      put(
+        'apps',
+        { id, name, description: description || null, sealedSecret: seal(signingSecret) },
+        { organizationId, createdById, createdAt: now() },
+      );
       tellOfApps(member);
       return { app: wholeApp(member, id), signingSecret };
     }),

@@ -1,7 +1,8 @@
 /** Commands that apps answer: who gives them, and which there are. */
-import { randomUUID } from 'node:crypto';
+
 import type { Member } from '#server/core/accounts.ts';
-import { all, get, insert, run, sql, write } from '#server/core/database.ts';
+import { put, withId } from '#server/core/attempts.ts';
+import { all, get, run, sql, write } from '#server/core/database.ts';
 import { needOutside } from '#server/core/outside.ts';
 import { recordOf } from '#server/core/records.ts';
 import { Refusal } from '#server/core/refusal.ts';
@@ -32,17 +33,16 @@ export const commandRoutes = [
     ({ member, app, body }) =>
       write(() => {
         const { organizationId } = member;
-        const { name, description, usageHint, url } = body;
+        const { id, name, description, usageHint, url } = withId(member, body);
         needOutside(url, 'url');
+        const others = sql`organizationId = ${organizationId} and id <> ${id}`;
         const isTaken =
-          isOwnCommand(name) ||
-          get(sql`select 1 from appCommands where organizationId = ${organizationId} and name = ${name}`);
+          isOwnCommand(name) || get(sql`select 1 from appCommands where ${others} and name = ${name}`);
         if (isTaken) throw new Refusal(409, 'name_taken', `There is a command /${name} already.`, ['name']);
-        const id = randomUUID();
-        const columns = { name, description, usageHint: usageHint || null, url };
-        insert('appCommands', { id, appId: app.id, organizationId, ...columns });
+        const command = { id, name, description, usageHint: usageHint || null, url };
+        put('appCommands', command, { appId: app.id, organizationId });
         tellOfApps(member);
-        return { id, ...columns };
+        return command;
       }),
   ),
   route(

@@ -1,7 +1,8 @@
 /** Incoming webhooks: whoever has the address posts into its channel, as the app. */
-import { randomUUID } from 'node:crypto';
+
+import { put, withId } from '#server/core/attempts.ts';
 import { now } from '#server/core/clock.ts';
-import { get, insert, run, sql, update, write } from '#server/core/database.ts';
+import { get, run, sql, update, write } from '#server/core/database.ts';
 import { hashOf, newKey } from '#server/core/keys.ts';
 import { limitOfEach } from '#server/core/limits.ts';
 import { recordOf } from '#server/core/records.ts';
@@ -60,11 +61,12 @@ export const webhookRoutes = [
         const conversation = readableConversation(body.conversationId, member);
         if (conversation.kind !== 'channel') throw forbidden('Apps post into channels only.');
         if (conversation.archived) throw forbidden('This channel is archived.');
-        const id = randomUUID();
+        const { id } = withId(member, body);
+        // Nobody has read the one that a lost answer told.
         const secret = newKey();
         const { organizationId } = member;
-        const place = { appId: app.id, conversationId: conversation.id, organizationId };
-        insert('appWebhooks', { id, ...place, secretHash: hashOf(secret), createdAt: now() });
+        const webhook = { id, conversationId: conversation.id, secretHash: hashOf(secret) };
+        put('appWebhooks', webhook, { appId: app.id, organizationId, createdAt: now() });
         tellOfApps(member);
         const url = `${settings.url}/api/hooks/${id}/${secret}`;
         const [whole] = appsFor(member, app.id);

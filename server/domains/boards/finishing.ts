@@ -89,7 +89,8 @@ export function approve(member: Member, boardId: string, conversationId: string 
   if (!isHostOf(member, boardId)) throw forbidden('You cannot do that on this board.');
   if (sample) throw forbidden('A sample board cannot be shared.');
   update('boards', { draftOf: null }, sql`id = ${boardId}`);
-  if (conversationId) postText(member, conversationId, boardLink(boardId), `approve-${boardId}`);
+  if (conversationId)
+    postText(member, conversationId, boardLink(boardId), { clientKey: `approve-${boardId}` });
   tellOfBoard(boardId);
 }
 
@@ -184,7 +185,7 @@ async function drawAndPost(boardId: string): Promise<void> {
       removeFreeFiles([file.id]);
       return due === undefined;
     }
-    postText(there.writer, there.conversationId, '', `board-${boardId}`, [file.id]);
+    postText(there.writer, there.conversationId, '', { clientKey: `board-${boardId}`, fileIds: [file.id] });
     settle(boardId, 'posted');
     return true;
   });

@@ -61,9 +61,9 @@ export const hostRoutes = [
     'POST',
     '/boards/:board/share-to',
     { can: 'everyone', sees: { board: visibleBoard }, body: shareToRule },
-    ({ member, board, body: { conversationId, clientKey } }) => {
+    ({ member, board, body: { conversationId, ...attempt } }) => {
       needHostOf(member, board.id);
-      postText(member, conversationId, boardLink(board.id), clientKey);
+      postText(member, conversationId, boardLink(board.id), attempt);
     },
   ),
 ];

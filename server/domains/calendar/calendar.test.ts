@@ -132,6 +132,22 @@ test('an event sent twice is one, invites once, and the conversation shows it', 
   expect(mails.filter((mail) => mail.includes('Invitation: Site visit'))).toHaveLength(1);
 });
 
+test('an event that was changed after a lost answer is the changed one, and those invited hear of it', async () => {
+  const { ann, ben, place } = team();
+  await connect(ann, 'changed@cal.example');
+  const first = visit({ shareIn: place, invite: [ben.membershipId] });
+  const { clientKey, ...again } = visit({ title: 'Site tour', shareIn: place, invite: [ben.membershipId] });
+  const changed = { ...again, clientKey, insteadOf: [first.clientKey] };
+  // The first one is still being made.
+  await Promise.all([first, changed].map((event) => ann.ask('POST', '/calendar/events', event)));
+  await ann.ask('POST', '/calendar/events', changed);
+  expect(await events(ann)).toMatchObject([{ title: 'Site tour' }]);
+  const { messages } = (await ben.ask<MessagePage>('GET', `/chat/conversations/${place}/messages`)).body;
+  expect(messages.flatMap(({ text, deleted }) => (deleted ? [] : text.split('\n')[0]))).toEqual([
+    '📅 Site tour',
+  ]);
+});
+
 test('nothing is made that could not be posted, or that ends before it begins', async () => {
   const { ann, ben } = team();
   await connect(ann, 'checks@cal.example');

@@ -67,30 +67,41 @@ export type NewEvent = {
   invite: readonly string[];
 };
 
-/** The same id is the same event, also when the answer to a first attempt was lost. */
-export async function makeEvent(calendar: Calendar, event: NewEvent): Promise<CalendarEvent> {
-  const { id, title, description, start, end, allDay, timeZone, meet, invite } = event;
-  const made = await ask(calendar, '?sendUpdates=all&conferenceDataVersion=1', {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({
-      id,
-      summary: title,
-      description,
-      // There a day ends where the next one begins.
-      start: allDay ? { date: start } : { dateTime: start, timeZone },
-      end: allDay ? { date: daysAfter(end, 1) } : { dateTime: end, timeZone },
-      attendees: invite.map((email) => ({ email })),
-      ...(meet && {
-        conferenceData: {
-          createRequest: { requestId: id, conferenceSolutionKey: { type: 'hangoutsMeet' } },
-        },
-      }),
-    }),
-  });
-  const answer = made.status === 409 ? await ask(calendar, `/${id}`) : made;
+/**
+ * The same id is the same event, also when the answer to a first attempt was lost. `isChanged`: its maker has changed it since, and
+ * whoever is invited hears of that.
+ */
+export async function makeEvent(
+  calendar: Calendar,
+  event: NewEvent,
+  isChanged: boolean,
+): Promise<CalendarEvent> {
+  const { id } = event;
+  const send = (method: 'POST' | 'PUT', path = '') =>
+    ask(calendar, `${path}?sendUpdates=all&conferenceDataVersion=1`, {
+      method,
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify(asGoogles(event)),
+    });
+  const made = await send('POST');
+  const isThere = made.status === 409;
+  const answer = isThere ? await (isChanged ? send('PUT', `/${id}`) : ask(calendar, `/${id}`)) : made;
   return asEvent(await readAnswer<GoogleEvent>(calendar, answer));
 }
+
+const asGoogles = ({ id, title, description, start, end, allDay, timeZone, meet, invite }: NewEvent) => ({
+  id,
+  status: 'confirmed',
+  summary: title,
+  description,
+  // There a day ends where the next one begins.
+  start: allDay ? { date: start } : { dateTime: start, timeZone },
+  end: allDay ? { date: daysAfter(end, 1) } : { dateTime: end, timeZone },
+  attendees: invite.map((email) => ({ email })),
+  ...(meet && {
+    conferenceData: { createRequest: { requestId: id, conferenceSolutionKey: { type: 'hangoutsMeet' } } },
+  }),
+});
 
 const timesOf = (start: GoogleTime, end: GoogleTime): EventTimes => ({
   start: start.date ?? start.dateTime ?? '',

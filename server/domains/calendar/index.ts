@@ -20,6 +20,7 @@ import { needToWriteIn, postText } from '#server/domains/chat/public/post-text.t
 import { languageOf } from '#server/domains/people/public/language.ts';
 import { needMembers } from '#server/domains/people/public/members.ts';
 import { timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
+import { inOrder } from '#shared/at-most.ts';
 import type { CalendarEvent } from '#shared/records/calendars.ts';
 import {
   calendarEventListQuery,
@@ -58,7 +59,8 @@ function eventsIn(member: Member, range: CalendarRange, timeZone: string): Promi
 /** Everything is checked before the event is made: invitations cannot be taken back. */
 async function addEvent(member: Member, event: NewCalendarEvent): Promise<CalendarEvent> {
   const { organizationId, membershipId } = member;
-  const { clientKey = randomUUID().replaceAll('-', ''), shareIn, start, end, allDay, ...rest } = event;
+  const { clientKey = randomUUID().replaceAll('-', ''), insteadOf, shareIn, ...rest } = event;
+  const { start, end, allDay } = rest;
   const calendar = needCalendar(member);
   const isInOrder = allDay
     ? isIsoDate(start) && isIsoDate(end) && start <= end
@@ -70,19 +72,18 @@ async function addEvent(member: Member, event: NewCalendarEvent): Promise<Calend
   needMembers(organizationId, invited, 'invite');
   if (shareIn) needToWriteIn(member, shareIn);
 
-  const made = await makeEvent(calendar, {
-    ...rest,
-    id: clientKey,
-    start,
-    end,
-    allDay,
-    timeZone,
-    description: event.description,
-    invite: addressesOf(invited),
+  const id = insteadOf[0] ?? clientKey;
+  return inTurn(id, async () => {
+    const invite = addressesOf(invited);
+    const wanted = { ...rest, id, timeZone, description: event.description, invite };
+    const made = await makeEvent(calendar, wanted, insteadOf.length > 0);
+    if (shareIn) postText(member, shareIn, announcement(member, made, timeZone), { clientKey, insteadOf });
+    return made;
   });
-  if (shareIn) postText(member, shareIn, announcement(member, made, timeZone), clientKey);
-  return made;
 }
+
+/** Google may still be making an event when its maker has lost patience, changed it and pressed again. */
+const inTurn = inOrder();
 
 const addressesOf = (membershipIds: readonly string[]): string[] =>
   all<{ email: string }>(

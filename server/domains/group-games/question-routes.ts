@@ -1,7 +1,7 @@
 /** The vavado's own questions for Vavado Trivia. Only those who are in charge see them: others would know the answers. */
 import { randomUUID } from 'node:crypto';
 import { now } from '#server/core/clock.ts';
-import { all, get, insert, run, sql, update, write } from '#server/core/database.ts';
+import { all, anyOf, insert, run, sql, update, write } from '#server/core/database.ts';
 import { ofOrganization, recordOf } from '#server/core/records.ts';
 import { route } from '#server/core/routes.ts';
 import type { TriviaQuestion } from '#shared/records/group-games.ts';
@@ -26,13 +26,16 @@ export const questionRoutes = [
     ({ member, body }) =>
       write(() => {
         const { organizationId } = member;
-        const { clientKey = null } = body;
-        const isThere = get(
-          sql`select 1 from triviaQuestions where organizationId = ${organizationId} and clientKey = ${clientKey}`,
+        const { insteadOf = [], ...written } = body;
+        const columns = { ...written, answers: JSON.stringify(body.answers) };
+        // The answer to a first attempt was lost, and its writer may have changed the words since.
+        const isThere = update(
+          'triviaQuestions',
+          columns,
+          sql`organizationId = ${organizationId} and clientKey in ${anyOf([body.clientKey ?? '', ...insteadOf])}`,
         );
         if (isThere) return;
-        const answers = JSON.stringify(body.answers);
-        insert('triviaQuestions', { ...body, id: randomUUID(), organizationId, answers, createdAt: now() });
+        insert('triviaQuestions', { ...columns, id: randomUUID(), organizationId, createdAt: now() });
       }),
   ),
   route(

@@ -160,4 +160,5 @@ export const meetingTables: TableChanges = {
   alter table listenings add column pageHash text;     -- of the key of its page, until that has sent everything
   create unique index pagesOfListenings on listenings (pageHash) where pageHash is not null;
   alter table meetingPauses add column noticedAt text;     -- nobody listened any more, and it was known only then: what was heard before counts`,
+  'a mark that is pressed again': `alter table meetingNotes add column clientKey text;`,
 };

@@ -15,10 +15,11 @@ const [ann, ben, cleo] = ['Ann', 'Ben', 'Cleo'].map((name) => server.join(organi
 ];
 const place = makeConversation([ann, ben, cleo], { private: true });
 
-const ask = (who: Asking, poll: object, clientKey = randomUUID()) =>
+const ask = (who: Asking, poll: object, clientKey: string = randomUUID(), insteadOf: string[] = []) =>
   who.ask<ChatMessage>('POST', `/chat/conversations/${place}/messages`, {
     poll: { question: 'Lunch?', options: ['Pizza', 'Sushi', 'Tacos'], ...poll },
     clientKey,
+    insteadOf,
   });
 const vote = (who: Asking, { id }: ChatMessage, ...options: number[]) =>
   who.ask<{ poll: Poll }>('PUT', `/chat/messages/${id}/vote`, { options });
@@ -40,6 +41,20 @@ test('a poll posted twice is one, and everybody’s whole choice counts once', a
   ]);
   expect(counts((await vote(cleo, asked)).body.poll)).toEqual([2, 2, 1, 2]);
   expect((await vote(cleo, asked, 3)).status).toBe(422);
+});
+
+test('a poll in other words takes the place of one whose answer was lost, unless people have voted there', async () => {
+  const keys = [randomUUID(), randomUUID(), randomUUID()] as const;
+  const { body: first } = await ask(ann, {}, keys[0]);
+  const { body: second } = await ask(ann, { question: 'Dinner?' }, keys[1], [keys[0]]);
+  const isDeleted = async ({ id }: ChatMessage) =>
+    (await ann.ask<ChatMessage>('GET', `/chat/messages/${id}`)).body.deleted;
+  expect(await isDeleted(first)).toBe(true);
+  await vote(ben, second, 1);
+  await ask(ann, { question: 'Supper?' }, keys[2], [keys[0], keys[1]]);
+  // Nobody takes back what somebody else has asked.
+  await ask(ben, {}, randomUUID(), [keys[2]]);
+  expect(await isDeleted(second)).toBe(false);
 });
 
 test('one answer is one, names stay secret where that was promised, and closed is closed', async () => {

@@ -70,7 +70,7 @@ function needSameOrganization(member: Member, { organizationId }: PresentationRo
 function invite(
   member: Member,
   { id: presentationId, title }: PresentationRow,
-  { conversationIds, membershipIds, clientKey }: PresentationInvite,
+  { conversationIds, membershipIds, clientKey, insteadOf }: PresentationInvite,
 ): PresentationInvited {
   const { organizationId, membershipId: presenterId } = member;
   needMembers(organizationId, membershipIds, 'membershipIds');
@@ -79,7 +79,7 @@ function invite(
   const text = `${nameOf(member)} is hosting a meeting: ${title}`;
   const card = { name: 'presentation', recordId: presentationId } as const;
   for (const id of [...conversations, ...people.values().map((person) => directWith(member, [person]))]) {
-    postCard(member, id, { text, card, clientKey });
+    postCard(member, id, { text, card, clientKey, insteadOf });
   }
   for (const id of people) {
     run(

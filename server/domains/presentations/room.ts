@@ -15,6 +15,7 @@ import {
 import { type Over, peerRooms } from '#server/core/peer-rooms.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { settings } from '#server/core/settings.ts';
+import { inOrder } from '#shared/at-most.ts';
 import type { RoomPlace } from '#shared/records/media-rooms.ts';
 import type { PresentationLive, SibboPresence } from '#shared/records/presentations.ts';
 import { presenterIdentity, sibboIdentity, sibboStateAttribute } from '#shared/vocabulary/presentations.ts';
@@ -169,23 +170,15 @@ function changePlaces(presentationId: string, change: () => void): void {
 }
 
 /** One change after the other: the last one counts, however long a media service takes. */
-const changing = new Map<string, Promise<void>>();
+const inTurn = inOrder();
 
 /** `next` answers who may speak from now on, there at once, and whenever somebody comes. */
-export function changeSpeaking(presentationId: string, next: (now: Speaking) => Speaking): Promise<void> {
-  const before = changing.get(presentationId);
-  const change = async () => {
-    await before?.catch(() => {});
+export const changeSpeaking = (presentationId: string, next: (now: Speaking) => Speaking): Promise<void> =>
+  inTurn(presentationId, async () => {
     const speaking = next(speakingIn(presentationId));
     await letSpeakInLiveKitRoom(presentationId, (identity) => maySpeak(speaking, identity));
     changePlaces(presentationId, () => keepSpeaking(presentationId, speaking));
-  };
-  const underway = change();
-  changing.set(presentationId, underway);
-  return underway.finally(() => {
-    if (changing.get(presentationId) === underway) changing.delete(presentationId);
   });
-}
 
 /** Whoever joins a media service does so with the rights of the moment when they asked for the slides. */
 export function tellSpeakersAgain(presentationId: string): void {

@@ -1,12 +1,13 @@
 /** Answers that are given often: the team's, and each person's own. */
-import { randomUUID } from 'node:crypto';
+
 import type { Member } from '#server/core/accounts.ts';
-import { all, get, insert, run, sql, update, write } from '#server/core/database.ts';
+import { put, withId } from '#server/core/attempts.ts';
+import { all, get, run, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { recordOf } from '#server/core/records.ts';
 import { type Route, route } from '#server/core/routes.ts';
 import type { SavedReply } from '#shared/records/tickets.ts';
-import { savedReplyRule } from '#shared/rules/saved-replies.ts';
+import { newSavedReplyRule, savedReplyRule } from '#shared/rules/saved-replies.ts';
 
 export const savedReplyTables = {
   'saved replies': `
@@ -39,18 +40,21 @@ function repliesAt(
         sql`select id, name, text from savedReplies where ${theirs(member)} order by name collate nocase, id`,
       ),
     })),
-    route('POST', list, { can, body: savedReplyRule }, ({ member, body }) =>
+    route('POST', list, { can, body: newSavedReplyRule }, ({ member, body }) =>
       write((): SavedReply => {
-        // It comes again when its answer was lost; a second one of its kind would only be in the way.
+        const reply = withId(member, body);
+        const { name, text } = reply;
+        // A second one of its kind would only be in the way.
         const same = get<{ id: string }>(
-          sql`select id from savedReplies where ${theirs(member)} and name = ${body.name} and text = ${body.text}`,
+          sql`select id from savedReplies where ${theirs(member)} and name = ${name} and text = ${text}`,
         );
-        if (same) return { ...same, ...body };
-        const id = randomUUID();
-        const { organizationId } = member;
-        insert('savedReplies', { id, organizationId, membershipId: ownerOf(member), ...body });
+        if (same) return { ...reply, ...same };
+        put('savedReplies', reply, {
+          organizationId: member.organizationId,
+          membershipId: ownerOf(member),
+        });
         tellTeam(member);
-        return { id, ...body };
+        return reply;
       }),
     ),
     route('PUT', `${list}/:reply`, { can, sees, body: savedReplyRule }, ({ member, reply, body }) =>

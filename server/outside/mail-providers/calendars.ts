@@ -1,5 +1,5 @@
 /** Google Calendar and Outlook for the accounts of the stand-in. Invitations lie in the development outbox. */
-import { all, get, insert, sql, write } from '#server/core/database.ts';
+import { all, get, insert, run, sql, write } from '#server/core/database.ts';
 import { keepInOutbox } from '#server/domains/mail/public/outbox.ts';
 import { grantOf } from './grants.ts';
 
@@ -36,7 +36,8 @@ export async function answerCalendar(request: Request): Promise<Response> {
   const { account } = grant;
   const { pathname, searchParams: query } = new URL(request.url);
   const [, id] = /\/events\/([^/]+)$/.exec(pathname) ?? [];
-  if (request.method === 'POST') return addEvent(account, (await request.json()) as Event);
+  if (request.method === 'POST') return keepEvent(account, (await request.json()) as Event, true);
+  if (request.method === 'PUT') return keepEvent(account, (await request.json()) as Event, false);
   if (id !== undefined) return eventWith(account, id) ?? Response.json({ error: {} }, { status: 404 });
   const events = eventsBetween(account, query.get('timeMin'), query.get('timeMax'));
   const [, fields] = /^items\((.*)\)$/.exec(query.get('fields') ?? '') ?? [];
@@ -86,20 +87,23 @@ function eventWith(account: string, id: string): Response | undefined {
   return found && Response.json(JSON.parse(found.event));
 }
 
-async function addEvent(account: string, given: Event): Promise<Response> {
+async function keepEvent(account: string, given: Event, isNew: boolean): Promise<Response> {
   const { id, summary = '', start, end, attendees = [], conferenceData } = given;
-  if (eventWith(account, id)) return Response.json({ error: {} }, { status: 409 });
+  if (isNew && eventWith(account, id)) return Response.json({ error: {} }, { status: 409 });
   const event = {
     ...given,
     ...(conferenceData && { hangoutLink: `https://meet.google.com/${id.slice(0, 10)}` }),
   };
   const times = { startAt: momentOf(start), endAt: momentOf(end) };
-  write(() => insert('standInEvents', { id, account, ...times, event: JSON.stringify(event) }));
+  write(() => {
+    run(sql`delete from standInEvents where account = ${account} and id = ${id}`);
+    insert('standInEvents', { id, account, ...times, event: JSON.stringify(event) });
+  });
   if (attendees.length > 0) {
     await keepInOutbox({
       from: account,
       to: attendees.map(({ email }) => email),
-      subject: `Invitation: ${summary}`,
+      subject: `${isNew ? 'Invitation' : 'Updated invitation'}: ${summary}`,
       text: `${account} invites you to ${summary}, ${start.dateTime ?? start.date}.`,
     });
   }

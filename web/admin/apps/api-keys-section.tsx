@@ -15,19 +15,22 @@ import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
+import { useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { SecretOnceBox } from '../secret-once-box.tsx';
 import style from './apps.module.css';
 import { makeApiKey, revokeApiKey, useApiKeys } from './queries.ts';
 
+const UNNAMED: { name: string; access: ApiKeyAccess } = { name: '', access: 'read' };
+
 /** Keys for scripts, each of which acts as whoever made it. */
 export function ApiKeysSection() {
   const { data: keys, error } = useApiKeys();
-  const [name, setName] = useState('');
-  const [access, setAccess] = useState<ApiKeyAccess>('read');
+  const { form, change, clear, sendOnce } = useUnsentForm('new-api-key', UNNAMED);
+  const { name, access } = form;
   const making = useMutation({
-    mutationFn: makeApiKey,
-    onSuccess: () => setName(''),
+    mutationFn: (key: typeof form) => sendOnce(key, makeApiKey),
+    onSuccess: clear,
   });
   // It stays while the next one is being made.
   const [made, setMade] = useState<Awaited<ReturnType<typeof makeApiKey>>>();
@@ -81,13 +84,13 @@ export function ApiKeysSection() {
           autoComplete="off"
           maxLength={APP_LIMITS.keyName}
           value={name}
-          onChange={({ target }) => setName(target.value)}
+          onChange={({ target }) => change({ name: target.value })}
         />
         <RadioChoices
           legend={translate('It may')}
           name="api-key-access"
           value={access}
-          onChange={setAccess}
+          onChange={(chosen) => change({ access: chosen })}
           options={[
             { value: 'read', label: translate('Read only: see conversations, tickets and files') },
             {

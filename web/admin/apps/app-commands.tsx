@@ -18,15 +18,21 @@ const NEW_COMMAND = { name: '', description: '', usageHint: '', url: '' };
 
 /** What people run in chat by typing "/", and the app answers. */
 export function AppCommands({ app: { id, commands } }: { app: IntegrationApp }) {
-  const { form, change, clear, store, wasWritten } = useUnsentForm(`app-command.${id}`, NEW_COMMAND);
+  const { form, change, clear, store, wasWritten, sendOnce } = useUnsentForm(
+    `app-command.${id}`,
+    NEW_COMMAND,
+  );
   const adding = useMutation({
     mutationFn: ({ name, description, usageHint, url }: typeof form) =>
-      addCommand(id, {
-        name: name.trim().replace(/^\//, ''),
-        description: description.trim(),
-        usageHint: usageHint.trim() || null,
-        url: url.trim(),
-      }),
+      sendOnce(
+        {
+          name: name.trim().replace(/^\//, ''),
+          description: description.trim(),
+          usageHint: usageHint.trim() || null,
+          url: url.trim(),
+        },
+        (command) => addCommand(id, command),
+      ),
     onSuccess: (_, sent) => {
       if (store.get() === sent) clear();
     },

@@ -42,10 +42,10 @@ export function AppsSection() {
 const NEW_APP = { name: '', description: '' };
 
 function AddApp({ onAdded }: { onAdded: (id: string, secret: string) => void }) {
-  const { form, change, clear, store, wasWritten } = useUnsentForm('new-app', NEW_APP);
+  const { form, change, clear, store, wasWritten, sendOnce } = useUnsentForm('new-app', NEW_APP);
   const adding = useMutation({
     mutationFn: ({ name, description }: typeof form) =>
-      addApp({ name: name.trim(), description: description.trim() || null }),
+      sendOnce({ name: name.trim(), description: description.trim() || null }, addApp),
     onSuccess: ({ app, signingSecret }, sent) => {
       onAdded(app.id, signingSecret);
       // The next one may stand there already.

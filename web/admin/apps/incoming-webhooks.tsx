@@ -11,6 +11,7 @@ import { Fold } from '#web/foundation/ui/fold.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
+import { useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { SecretOnceBox } from '../secret-once-box.tsx';
 import style from './apps.module.css';
@@ -20,17 +21,21 @@ import { endWebhook, makeWebhook } from './queries.ts';
 export const useOpenChannels = () =>
   useChatSidebar().data?.channels.filter(({ archived }) => !archived) ?? [];
 
+const NO_CHANNEL = { channel: '' };
+
 /** Addresses with which an app posts into channels. */
 export function IncomingWebhooks({ app: { id, webhooks, events, commands } }: { app: IntegrationApp }) {
   const channels = useOpenChannels();
-  const [channel, setChannel] = useState('');
+  const { form, change, clear, sendOnce } = useUnsentForm(`app-webhook.${id}`, NO_CHANNEL);
+  const { channel } = form;
   // It stays while the next one is being made.
   const [address, setAddress] = useState('');
   const making = useMutation({
-    mutationFn: (conversationId: string) => makeWebhook(id, conversationId),
+    mutationFn: (conversationId: string) =>
+      sendOnce({ conversationId }, (webhook) => makeWebhook(id, webhook)),
     onSuccess: (made) => {
       setAddress(made);
-      setChannel('');
+      clear();
     },
   });
   return (
@@ -63,7 +68,7 @@ export function IncomingWebhooks({ app: { id, webhooks, events, commands } }: { 
         <Select
           label={translate('Channel')}
           value={channel}
-          onChange={({ target }) => setChannel(target.value)}
+          onChange={({ target }) => change({ channel: target.value })}
         >
           <option value="">{translate('Choose a channel')}</option>
           {channels.map(({ id: its, title }) => (

@@ -12,6 +12,7 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
 import style from './voice-page.module.css';
 
@@ -22,7 +23,7 @@ export function AddVoiceWordForm({ scope }: { scope: VoiceWordScope }) {
   const toast = useToast();
   const first = useRef<HTMLInputElement>(null);
   const hasOthers = useMe().me.organizations.length > 1;
-  const [typed, setTyped] = useState(NOTHING);
+  const { form: typed, change, store } = useUnsentForm(`voice-word.${scope}`, NOTHING);
   const [everywhere, setEverywhere] = useState(false);
   const adding = useMutation({
     mutationFn: ({ word, sound }: typeof typed) =>
@@ -36,12 +37,12 @@ export function AddVoiceWordForm({ scope }: { scope: VoiceWordScope }) {
       void showAnswer(voiceWordsQuery, words);
       toast(voiceWordOutcomeText({ outcome, elsewhere }, sent.word.trim(), scope));
       // Whoever types the next word already goes on with that.
-      setTyped((now) => (now === sent ? NOTHING : now));
+      store.set((now) => (now === sent ? NOTHING : now));
       first.current?.focus();
     },
   });
-  const type = (change: Partial<typeof typed>) => {
-    setTyped({ ...typed, ...change });
+  const type = (more: Partial<typeof typed>) => {
+    change(more);
     if (adding.error) adding.reset();
   };
   const isTeam = scope === 'team';

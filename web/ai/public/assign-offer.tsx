@@ -39,8 +39,12 @@ const ANSWERS: readonly {
   },
 ];
 
-/** Asks those who run the team whether Halvo Qimo should give out what nobody takes. */
-export function QimoAssignOffer() {
+/**
+ * Asks those who run the team whether Halvo Qimo should give out what nobody takes. `isLate`: the tickets below are on the
+ * screen already. What is not known by then would push them away under somebody's hand, and waits for the next time that the
+ * page opens.
+ */
+export function QimoAssignOffer({ isLate }: { isLate: boolean }) {
   const manages = useCan()('varno.manage');
   const { data: offer } = useAssignOffer(manages);
   const toast = useToast();
@@ -52,9 +56,8 @@ export function QimoAssignOffer() {
       document.querySelector<HTMLElement>('#main h1')?.focus({ preventScroll: true });
     },
   });
-  // Only as the page opens: later it would push the tickets away under somebody's hand.
-  const [isOffered, setOffered] = useState<boolean | null>(null);
-  if (offer && isOffered === null) setOffered(offer.show);
+  const [isOffered, setOffered] = useState(offer?.show);
+  if (offer && isOffered === undefined) setOffered(offer.show && !isLate);
   if (!manages || !isOffered || !offer?.show) return null;
   const { waiting } = offer;
   return (

@@ -62,7 +62,7 @@ export function ApprovalRequestDialog(props: ApprovalRequestDialogProps) {
     byType: {},
     files: [],
   });
-  const { form, change, clientKey, clear, wasWritten, store, keptAs } = unsent;
+  const { form, change, sendOnce, clear, wasWritten, store, keptAs } = unsent;
   const uploads = useKeptFiles(store, keptAs, (files) => change({ files }));
   const fields = useRef<HTMLFormElement>(null);
 
@@ -99,7 +99,7 @@ export function ApprovalRequestDialog(props: ApprovalRequestDialogProps) {
         ...(approverIds.length > 1 && { rule }),
       };
       const fileIds = takesFiles ? uploads.ready.map(({ id }) => id) : [];
-      await postCard(conversation.id, { approval, fileIds, clientKey });
+      await sendOnce({ approval, fileIds }, (request) => postCard(conversation.id, request));
     },
     onSuccess: () => {
       uploads.clear(uploads.ready);

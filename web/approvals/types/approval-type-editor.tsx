@@ -10,28 +10,39 @@ import { RadioChoices, TextField } from '#web/foundation/ui/fields.tsx';
 import { FormSheet } from '#web/foundation/ui/form-sheet.tsx';
 import { PeopleTicks } from '#web/foundation/ui/people-ticks.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { BegunEarlier, useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { saveType } from '../queries.ts';
+import { addType, changeType } from '../queries.ts';
 import { MOST_APPROVERS } from '../request/approver-choice.tsx';
 import { approvalRuleTexts } from '../words.ts';
 import { FieldsEditor } from './fields-editor.tsx';
 import { approvalTypeForm, type EditedType, readType } from './type-form.ts';
 
+const UNCHANGED: Partial<EditedType> = {};
+
 type ApprovalTypeEditorProps = { existing?: ApprovalType | undefined; onClose: () => void };
 
 export function ApprovalTypeEditor({ existing, onClose }: ApprovalTypeEditorProps) {
   const [start] = useState(() => approvalTypeForm(existing));
-  const [type, setType] = useState(start);
-  const change = (next: Partial<EditedType>) => setType((old) => ({ ...old, ...next }));
+  const unsent = useUnsentForm(`approval-type.${existing?.id ?? 'new'}`, UNCHANGED);
+  const { form: edits, change, clear, wasWritten, sendOnce } = unsent;
+  const type = { ...start, ...edits };
+  const leave = () => {
+    clear();
+    onClose();
+  };
   const { name, fields, attachments, approverIds, rule } = type;
   const people = usePeople().data?.filter(({ guest }) => !guest);
   const formId = useId();
   const toast = useToast();
   const saving = useMutation({
-    mutationFn: async () => saveType(existing?.id, readType(type)),
+    mutationFn: async () => {
+      const written = readType(type);
+      await (existing?.id ? changeType(existing.id, written) : sendOnce(written, addType));
+    },
     onSuccess: () => {
       toast(translate('Type saved'));
-      onClose();
+      leave();
     },
   });
   return (
@@ -40,9 +51,11 @@ export function ApprovalTypeEditor({ existing, onClose }: ApprovalTypeEditorProp
       title={existing ? translate('Edit {name}', { name: existing.name }) : translate('Add a type')}
       verb={translate('Save')}
       sending={saving}
-      lost={type !== start && translate('What you changed of this type is not saved yet.')}
-      onClose={onClose}
+      lost={edits !== UNCHANGED && translate('What you changed of this type is not saved yet.')}
+      isKept
+      onClose={leave}
     >
+      {wasWritten && <BegunEarlier onAfresh={clear} />}
       <TextField
         autoFocus
         dir="auto"

@@ -3,6 +3,7 @@ import type { ApprovalType } from '#shared/records/approvals.ts';
 import type { NewApprovalType } from '#shared/rules/approvals.ts';
 import type { ApprovalFieldKind, ApprovalRule } from '#shared/vocabulary/approvals.ts';
 import { areAllDifferent } from '#shared/vocabulary/polls.ts';
+import { newClientKey } from '#web/foundation/client-key.ts';
 import { linesOf } from '#web/foundation/lines-of.ts';
 import { UserError } from '#web/foundation/ui/errors.ts';
 import { translate } from '#web/foundation/words.ts';
@@ -11,7 +12,7 @@ export const MOST_FIELDS = 20;
 
 export type EditedField = {
   /** Tells the fields apart on the page. */
-  localId: number;
+  localId: string;
   /** Kept for good once it was saved: earlier requests are known by it. */
   key?: string;
   label: string;
@@ -29,14 +30,8 @@ export type EditedType = {
   fields: readonly EditedField[];
 };
 
-let lastId = 0;
-const newLocalId = () => {
-  lastId += 1;
-  return lastId;
-};
-
 export const newApprovalField = (): EditedField => ({
-  localId: newLocalId(),
+  localId: newClientKey(),
   label: '',
   kind: 'text',
   required: false,
@@ -55,7 +50,7 @@ export function approvalTypeForm(type?: ApprovalType): EditedType {
     approverIds: approvers.map(({ membershipId }) => membershipId),
     fields: fields.map(({ choices = [], ...field }) => ({
       ...field,
-      localId: newLocalId(),
+      localId: newClientKey(),
       choices: choices.join('\n'),
     })),
   };

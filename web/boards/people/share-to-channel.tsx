@@ -1,8 +1,9 @@
 import { useMutation } from '@tanstack/react-query';
 import { Share } from 'lucide-react';
-import { type SubmitEvent, useRef, useState } from 'react';
+import { type SubmitEvent, useState } from 'react';
 import { useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
-import { newClientKey } from '#web/foundation/client-key.ts';
+import { NO_ATTEMPTS, sendOnce } from '#web/foundation/send-once.ts';
+import { createStore } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Select } from '#web/foundation/ui/fields.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
@@ -16,12 +17,10 @@ export function ShareToChannelForm({ boardId }: { boardId: string }) {
   const toast = useToast();
   const { data: side } = useChatSidebar();
   const [conversationId, setConversationId] = useState('');
-  /** Until the answer is there, it is the same message. */
-  const clientKey = useRef(newClientKey());
+  const [attempts] = useState(() => createStore(NO_ATTEMPTS));
   const sharing = useMutation({
-    mutationFn: () => shareInChat(boardId, { conversationId, clientKey: clientKey.current }),
+    mutationFn: () => sendOnce(attempts, { conversationId }, (sharing) => shareInChat(boardId, sharing)),
     onSuccess: () => {
-      clientKey.current = newClientKey();
       setConversationId('');
       toast(translate('Shared in the channel'));
     },
@@ -37,10 +36,7 @@ export function ShareToChannelForm({ boardId }: { boardId: string }) {
         <Select
           label={translate('Share in a channel')}
           value={conversationId}
-          onChange={({ target }) => {
-            clientKey.current = newClientKey();
-            setConversationId(target.value);
-          }}
+          onChange={({ target }) => setConversationId(target.value)}
         >
           <option value="">{translate('Choose a channel')}</option>
           {channels.map(({ id, title }) => (

@@ -1,5 +1,5 @@
 import { useMutation } from '@tanstack/react-query';
-import { type SubmitEvent, useId, useState } from 'react';
+import { type SubmitEvent, useId } from 'react';
 import { useNavigate } from 'react-router';
 import { channelSlug } from '#shared/vocabulary/chat.ts';
 import { useAskToLeave } from '#web/foundation/ui/ask-to-leave.tsx';
@@ -7,21 +7,27 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { TextArea } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { ChannelNameField, VisibilityChoice } from './channel-fields.tsx';
 import style from './dialogs.module.css';
 import { makeChannel } from './queries.ts';
 
+const NOTHING = { name: '', description: '', isPrivate: false };
+
 export function NewChannelDialog({ onClose }: { onClose: () => void }) {
   const navigate = useNavigate();
   const formId = useId();
-  const [name, setName] = useState('');
-  const [description, setDescription] = useState('');
-  const [isPrivate, setPrivate] = useState(false);
+  const { form, change, clear } = useUnsentForm('new-channel', NOTHING);
+  const { name, description, isPrivate } = form;
+  const leave = () => {
+    clear();
+    onClose();
+  };
   const making = useMutation({
     mutationFn: makeChannel,
     onSuccess: ({ id }) => {
-      onClose();
+      leave();
       void navigate(`/app/chat/${id}`);
     },
   });
@@ -29,7 +35,8 @@ export function NewChannelDialog({ onClose }: { onClose: () => void }) {
   const leaving = useAskToLeave({
     isChanged: description.trim() !== '',
     text: translate('What you chose or typed here is not saved yet.'),
-    onLeave: onClose,
+    onLeave: leave,
+    isKept: true,
   });
   const submit = (event: SubmitEvent) => {
     event.preventDefault();
@@ -55,7 +62,7 @@ export function NewChannelDialog({ onClose }: { onClose: () => void }) {
       <form id={formId} onSubmit={submit} className={style.form}>
         <ChannelNameField
           value={name}
-          onChange={setName}
+          onChange={(typed) => change({ name: typed })}
           placeholder={translate('e.g. tax-season')}
           autoFocus
         />
@@ -66,9 +73,9 @@ export function NewChannelDialog({ onClose }: { onClose: () => void }) {
           rows={3}
           maxLength={500}
           value={description}
-          onChange={({ target }) => setDescription(target.value)}
+          onChange={({ target }) => change({ description: target.value })}
         />
-        <VisibilityChoice isPrivate={isPrivate} onChange={setPrivate} />
+        <VisibilityChoice isPrivate={isPrivate} onChange={(chosen) => change({ isPrivate: chosen })} />
       </form>
       {leaving.question}
     </Drawer>

@@ -85,7 +85,11 @@ function OpenConversation({ id }: { id: string }) {
                 <ReconnectingNotice />
                 <FeatureParts part="Bar" conversation={conversation} />
                 {/* It leaves the focus where somebody writes. */}
-                {error && !isOut && <Notice kind="error">{errorText(error)}</Notice>}
+                {error && !isOut && (
+                  <Notice kind="error">
+                    {errorText(error)} {!read && <TryAgain refetch={refetch} />}
+                  </Notice>
+                )}
               </div>
               {read && hasArrived ? (
                 <MessageList
@@ -145,7 +149,18 @@ function useFollowConversation(id: string, refetch: () => void): void {
   );
 }
 
-function NotThere({ error, refetch }: { error: unknown; refetch: () => Promise<unknown> }) {
+type Refetch = { refetch: () => Promise<unknown> };
+
+function TryAgain({ refetch }: Refetch) {
+  const again = useMutation({ mutationFn: refetch });
+  return (
+    <button type="button" disabled={again.isPending} onClick={() => again.mutate()}>
+      {translate('Try again')}
+    </button>
+  );
+}
+
+function NotThere({ error, refetch }: { error: unknown } & Refetch) {
   const again = useMutation({ mutationFn: refetch });
   return (
     <div className={style.notThere}>

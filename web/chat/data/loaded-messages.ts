@@ -59,8 +59,10 @@ export function insertSentMessage(conversationId: string, message: ChatMessage):
     return;
   }
   const { queryKey } = threadQuery(message.parentId);
-  appQueryCache.setQueryData(queryKey, (thread): ChatThread | undefined =>
-    thread && !isIn(thread.replies) ? { ...thread, replies: [...thread.replies, message] } : thread,
-  );
-  noteShown(queryKey, message);
+  const thread = appQueryCache.getQueryData<ChatThread>(queryKey);
+  if (thread && !isIn(thread.replies)) {
+    appQueryCache.setQueryData(queryKey, { ...thread, replies: [...thread.replies, message] });
+  }
+  // Who answers for the first time follows the thread from then on: that it only tells when it is read again.
+  if (thread?.following) noteShown(queryKey, message);
 }

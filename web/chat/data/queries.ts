@@ -13,6 +13,7 @@ import type {
 } from '#shared/records/chat.ts';
 import type { CreatedTicket } from '#shared/records/ticket-card.ts';
 import type { NewCard } from '#shared/rules/chat.ts';
+import type { Attempt } from '#shared/vocabulary/attempts.ts';
 import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import type { Priority } from '#shared/vocabulary/tickets.ts';
 import { apiRequest, LONG_PATIENCE_MS, queryString, readList } from '#web/foundation/api.ts';
@@ -147,7 +148,7 @@ export const discussionQuery = (ticketId: string) =>
 
 const pathOf = (messageId: string) => `/chat/messages/${messageId}`;
 
-export const forwardMessage = (id: string, to: { conversationId: string; text: string; clientKey: string }) =>
+export const forwardMessage = (id: string, to: { conversationId: string; text: string } & Attempt) =>
   apiRequest<ChatMessage>('POST', `${pathOf(id)}/forward`, to);
 
 export const makeTicket = (

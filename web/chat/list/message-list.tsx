@@ -32,6 +32,7 @@ import { useRenewedTarget, useReplyActions } from '../rows/reply-context.tsx';
 import { useRowConversation } from '../rows/row-conversation.ts';
 import { useTabStop, walkMessages } from '../rows/row-keys.ts';
 import { useSteady } from '../rows/steady.ts';
+import { BackToLatest } from './back-to-latest.tsx';
 import { continuesWithPending, type ListedMessage, listed } from './grouping.ts';
 import style from './messages.module.css';
 import { useStayAtEnd } from './stay-at-end.ts';
@@ -132,67 +133,71 @@ export function MessageList({
     onOpenDiscussion: openDiscussion,
   };
   return (
-    <div ref={scroller} className={classes(style.scroller, inThread && style.thread)} {...longPress}>
-      <div className={style.column}>
-        {above}
-        {hasMore && isWhole && (
-          <div className={style.more}>
-            <Button variant="ghost" size="sm" busy={loadingMore} onClick={loadMore}>
-              {translate('Show earlier messages')}
-            </Button>
-          </div>
-        )}
-        {messages.length + pending.length === 0 && empty}
-        {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- the rows take the focus */}
-        <div
-          role="log"
-          aria-label={translate('Messages in {name}', { name })}
-          onKeyDown={walkMessages}
-          aria-live={loadingMore || loadingNewer ? 'off' : 'polite'}
-        >
-          {inStretches(drawn).map(([stretch, rows]) => (
-            <ol key={stretch} className={style.stretch}>
-              {rows.map(({ message, isFirstOfDay, isFirstUnread, isCompact }) => (
-                <Fragment key={message.id}>
-                  {isFirstOfDay && (
-                    <li className={style.day}>
-                      <Day time={message.at} />
-                    </li>
-                  )}
-                  {isFirstUnread && (
-                    <li className={classes(style.day, style.new)}>{translate('New messages')}</li>
-                  )}
-                  <MessageRow message={message} isCompact={isCompact} {...shared} />
-                </Fragment>
-              ))}
-            </ol>
-          ))}
-          {pending.length > 0 && (
-            <ol>
-              {pending.map((message, place) => (
-                <PendingMessageRow
-                  key={message.clientKey}
-                  message={message}
-                  sender={sender}
-                  isCompact={place > 0 || continuesWithPending(newest, ownId, message.at)}
-                />
-              ))}
-            </ol>
+    <>
+      <div ref={scroller} className={classes(style.scroller, inThread && style.thread)} {...longPress}>
+        <div className={style.column}>
+          {above}
+          {hasMore && isWhole && (
+            <div className={style.more}>
+              <Button variant="ghost" size="sm" busy={loadingMore} onClick={loadMore}>
+                {translate('Show earlier messages')}
+              </Button>
+            </div>
           )}
-        </div>
-        {hasNewer && (
-          <div className={style.more}>
-            <Button variant="ghost" size="sm" busy={loadingNewer} onClick={loadNewer}>
-              {translate('Show later messages')}
-            </Button>
-            <Button variant="secondary" size="sm" onClick={onLatest}>
-              {translate('Jump to latest')}
-            </Button>
+          {messages.length + pending.length === 0 && empty}
+          {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- the rows take the focus */}
+          <div
+            role="log"
+            aria-label={translate('Messages in {name}', { name })}
+            onKeyDown={walkMessages}
+            aria-live={loadingMore || loadingNewer ? 'off' : 'polite'}
+          >
+            {inStretches(drawn).map(([stretch, rows]) => (
+              <ol key={stretch} className={style.stretch}>
+                {rows.map(({ message, isFirstOfDay, isFirstUnread, isCompact }) => (
+                  <Fragment key={message.id}>
+                    {isFirstOfDay && (
+                      <li className={style.day}>
+                        <Day time={message.at} />
+                      </li>
+                    )}
+                    {isFirstUnread && (
+                      <li className={classes(style.day, style.new)}>{translate('New messages')}</li>
+                    )}
+                    <MessageRow message={message} isCompact={isCompact} {...shared} />
+                  </Fragment>
+                ))}
+              </ol>
+            ))}
+            {pending.length > 0 && (
+              <ol>
+                {pending.map((message, place) => (
+                  <PendingMessageRow
+                    key={message.clientKey}
+                    message={message}
+                    sender={sender}
+                    isCompact={place > 0 || continuesWithPending(newest, ownId, message.at)}
+                  />
+                ))}
+              </ol>
+            )}
           </div>
-        )}
-        <div ref={end} />
+          {hasNewer && (
+            <div className={style.more}>
+              <Button variant="ghost" size="sm" busy={loadingNewer} onClick={loadNewer}>
+                {translate('Show later messages')}
+              </Button>
+              <Button variant="secondary" size="sm" onClick={onLatest}>
+                {translate('Jump to latest')}
+              </Button>
+            </div>
+          )}
+          <div ref={end} />
+        </div>
       </div>
-    </div>
+      {/* Elsewhere the way there stands below what is loaded. */}
+      {!hasNewer && <BackToLatest scroller={scroller} messages={messages} />}
+    </>
   );
 }
 

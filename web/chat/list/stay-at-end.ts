@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { placeHolder } from './hold-place.ts';
 
 /** Whoever is this near to the newest message wants to see what comes. */
-const NEAR_PX = 80;
+export const NEAR_PX = 80;
 /** What lies below the newest message: whoever sees all of that one is at the end. */
 const AIR_PX = 8;
 

@@ -1,13 +1,14 @@
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import type { ChatMessage, Conversation } from '#shared/records/chat.ts';
 import { MESSAGE_TEXT_LIMIT } from '#shared/vocabulary/chat.ts';
 import { partToForward } from '#shared/vocabulary/chat-messages.ts';
 import { useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
 import { ChatText } from '#web/foundation/chat-text/chat-text.tsx';
-import { newClientKey } from '#web/foundation/client-key.ts';
+import { useSmallTouchScreen } from '#web/foundation/compose/small-touch-screen.ts';
 import { useMe } from '#web/foundation/me.tsx';
 import { usePeople } from '#web/foundation/queries.ts';
+import { attemptsByName, sendOnce } from '#web/foundation/send-once.ts';
 import { useAskToLeave } from '#web/foundation/ui/ask-to-leave.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Drawer } from '#web/foundation/ui/dialogs.tsx';
@@ -38,6 +39,7 @@ export function ForwardDialog({ message, onClose }: ForwardDialogProps) {
   const [chosen, setChosen] = useState<readonly ShareTarget[]>([]);
   const [note, setNote] = useState('');
   const { forward, progress, error } = useForwarding(message, note, setChosen, onClose);
+  const hasTouchKeyboard = useSmallTouchScreen();
   const isBusy = progress !== '';
   const isFull = chosen.length >= MOST_TARGETS;
 
@@ -95,6 +97,7 @@ export function ForwardDialog({ message, onClose }: ForwardDialogProps) {
           chosen={chosen.map(({ key }) => key)}
           onToggle={toggle}
           disabled={isBusy}
+          autoFocus={!hasTouchKeyboard}
         />
       )}
       {leaving.question}
@@ -132,15 +135,7 @@ function useForwarding(
   const navigate = useNavigate();
   const [progress, setProgress] = useState('');
   const [error, setError] = useState<unknown>(null);
-  // A second try after a lost answer must not forward the message twice.
-  const clientKeys = useRef(new Map<string, string>());
-  // With another note it is another message, or the new words would be lost if the first ones had arrived.
-  const attemptAt = ({ key }: ShareTarget) => `${key} ${note.trim()}`;
-  const keyFor = (target: ShareTarget) => {
-    const clientKey = clientKeys.current.get(attemptAt(target)) ?? newClientKey();
-    clientKeys.current.set(attemptAt(target), clientKey);
-    return clientKey;
-  };
+  const [attemptsAt] = useState(attemptsByName);
 
   async function forward(targets: readonly ShareTarget[]) {
     const total = targets.length;
@@ -153,13 +148,9 @@ function useForwarding(
           : translate('Forwarding…'),
       );
       const conversation = await resolveShareTarget(target);
-      await forwardMessage(message.id, {
-        conversationId: conversation.id,
-        text: note.trim(),
-        clientKey: keyFor(target),
-      });
-      // Whoever chooses the place once more wants it there once more.
-      clientKeys.current.delete(attemptAt(target));
+      await sendOnce(attemptsAt(target.key), { conversationId: conversation.id, text: note.trim() }, (to) =>
+        forwardMessage(message.id, to),
+      );
       reached.push(conversation);
       rememberConversation(conversation, ownId);
     });

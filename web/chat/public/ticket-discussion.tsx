@@ -39,7 +39,13 @@ function Discussion({ id, embedded = false, autoFocus = false }: DiscussionProps
   return (
     <ComposerTargetProvider>
       <MessageJumpProvider>
-        <div className={classes(style.discussion, embedded && style.embedded)}>
+        <div
+          className={classes(
+            style.discussion,
+            embedded && style.embedded,
+            !isWriting && pages.messages.length === 0 && style.quiet,
+          )}
+        >
           <MessageList
             conversation={conversation}
             {...pages}

@@ -11,6 +11,7 @@ import fields from '#web/foundation/ui/fields.module.css';
 import { TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { BegunEarlier, useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
 import dialog from '../channels/dialogs.module.css';
 import { TickAll } from '../channels/tick-all.tsx';
@@ -28,29 +29,37 @@ type ChannelGroupEditorProps = {
   onClose: () => void;
 };
 
+const UNCHANGED: { name?: string; ticked?: readonly string[] } = {};
+
 export function ChannelGroupEditor({ side, group, preset, onClose }: ChannelGroupEditorProps) {
   const toast = useToast();
   const formId = useId();
   // What another window changes meanwhile does not touch what stands here.
   const [before] = useState(group);
-  const [name, setName] = useState(before?.name ?? '');
-  const [ticked, setTicked] = useState<readonly string[]>(before?.conversationIds ?? preset ?? []);
+  const place = `channel-group.${before?.id ?? ['new', ...(preset ?? [])].join('.')}`;
+  const { form: edits, change, clear, sendOnce, wasWritten } = useUnsentForm(place, UNCHANGED);
+  const { name = before?.name ?? '', ticked = before?.conversationIds ?? preset ?? [] } = edits;
+  const leave = () => {
+    clear();
+    onClose();
+  };
   const saving = useMutation({
-    mutationFn: () => (before ? saveGroup(before, name, ticked) : makeGroup(name, ticked)),
+    mutationFn: () =>
+      before ? saveGroup(before, name, ticked) : sendOnce({ name, conversationIds: ticked }, makeGroup),
     onSuccess: (saved) => {
       toast(
         before
           ? translate('{name} saved', { name: saved.name })
           : translate('{name} made', { name: saved.name }),
       );
-      onClose();
+      leave();
     },
   });
   const deleting = useMutation({
     mutationFn: deleteGroup,
     onSuccess: () => {
       toast(deletedText(before?.name ?? ''));
-      onClose();
+      leave();
     },
   });
   // Those that the person has left keep their place in the group, unseen.
@@ -71,7 +80,7 @@ export function ChannelGroupEditor({ side, group, preset, onClose }: ChannelGrou
           <Button type="submit" form={formId} disabled={!canSave} busy={saving.isPending}>
             {before ? translate('Save') : makeLabel(n)}
           </Button>
-          <Button variant="secondary" onClick={onClose}>
+          <Button variant="secondary" onClick={leave}>
             {translate('Cancel')}
           </Button>
           {before && (
@@ -90,6 +99,7 @@ export function ChannelGroupEditor({ side, group, preset, onClose }: ChannelGrou
     >
       <ErrorNotice error={saving.error ?? deleting.error} />
       <form id={formId} onSubmit={submit} className={dialog.form}>
+        {wasWritten && <BegunEarlier onAfresh={clear} />}
         <TextField
           label={translate('Group name')}
           hint={translate('Only you see your groups. Channels stay the same for everyone.')}
@@ -98,14 +108,19 @@ export function ChannelGroupEditor({ side, group, preset, onClose }: ChannelGrou
           autoComplete="off"
           autoFocus
           value={name}
-          onChange={({ target }) => setName(target.value)}
+          onChange={({ target }) => change({ name: target.value })}
         />
         <fieldset className={fields.field}>
-          <legend className={dialog.counted}>
+          <legend className={fields.counted}>
             {translate('Channels in this group')}
             <span role="status">{translate('{n} selected', { n })}</span>
           </legend>
-          <Channels side={side} groupId={before?.id} ticked={ticked} onTick={setTicked} />
+          <Channels
+            side={side}
+            groupId={before?.id}
+            ticked={ticked}
+            onTick={(chosen) => change({ ticked: chosen })}
+          />
         </fieldset>
       </form>
     </Drawer>

@@ -1,13 +1,14 @@
 /** What people arrange for themselves in their sidebar. The server tells their other pages of it. */
 import { queryOptions } from '@tanstack/react-query';
 import type { ChannelGroup, SpeedDialPerson } from '#shared/records/chat.ts';
+import type { Attempt } from '#shared/vocabulary/attempts.ts';
 import { apiRequest, readList } from '#web/foundation/api.ts';
 import { showAnswer } from '#web/foundation/query-cache.ts';
 
 const pathOf = (groupId: string) => `/chat/groups/${groupId}`;
 
-export const makeGroup = (name: string, conversationIds: readonly string[]) =>
-  apiRequest<ChannelGroup>('POST', '/chat/groups', { name, conversationIds });
+export const makeGroup = (group: { name: string; conversationIds: readonly string[] } & Attempt) =>
+  apiRequest<ChannelGroup>('POST', '/chat/groups', group);
 export const changeGroup = (id: string, changes: { name: string } | { move: 'up' | 'down' }) =>
   apiRequest<ChannelGroup>('PATCH', pathOf(id), changes);
 export const fillGroup = (id: string, conversationIds: readonly string[]) =>

@@ -1,4 +1,4 @@
-import { type RefObject, useEffect } from 'react';
+import { type RefObject, useEffect, useEffectEvent } from 'react';
 
 /** What has a use for letters itself. */
 const TAKES_LETTERS =
@@ -11,24 +11,33 @@ const PART = '[data-drop-area]';
  * screen in which they are, or else of the first part.
  */
 export function useTakesTyping(box: RefObject<HTMLTextAreaElement | null>): void {
+  useBeginsByTyping(box, () => box.current?.focus({ preventScroll: true }));
+  useEffect(() => {
+    const text = box.current;
+    // Until somebody has been there, the browser takes the beginning of what stands in it for their place.
+    const goToEnd = () => text?.setSelectionRange(text.value.length, text.value.length);
+    text?.addEventListener('focus', goToEnd, { once: true });
+    return () => text?.removeEventListener('focus', goToEnd);
+  }, [box]);
+}
+
+/**
+ * The same for a box that is still closed, and whose place is in that part of the screen: where `begin` has opened it and given
+ * it the focus, the first letter stands in it.
+ */
+export function useBeginsByTyping(place: RefObject<Element | null>, begin: () => void): void {
+  const act = useEffectEvent(begin);
   useEffect(() => {
     const take = (event: KeyboardEvent) => {
       const { target } = event;
       if (!isLetter(event) || !(target instanceof Element) || target.closest(TAKES_LETTERS)) return;
       if (document.documentElement.hasAttribute('data-behind-dialog')) return;
       const part = target.closest(PART) ?? document.querySelector(PART);
-      if (part && part === box.current?.closest(PART)) box.current.focus({ preventScroll: true });
+      if (part && part === place.current?.closest(PART)) act();
     };
-    const text = box.current;
-    // Until somebody has been there, the browser takes the beginning of what stands in it for their place.
-    const goToEnd = () => text?.setSelectionRange(text.value.length, text.value.length);
-    text?.addEventListener('focus', goToEnd, { once: true });
     document.addEventListener('keydown', take);
-    return () => {
-      text?.removeEventListener('focus', goToEnd);
-      document.removeEventListener('keydown', take);
-    };
-  }, [box]);
+    return () => document.removeEventListener('keydown', take);
+  }, [place]);
 }
 
 /** Space scrolls and presses. Input methods and accents tell their first key by a name. */

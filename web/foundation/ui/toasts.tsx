@@ -1,6 +1,7 @@
 import { CircleAlert, CircleCheck } from 'lucide-react';
 import { createContext, type ReactNode, useContext, useLayoutEffect, useRef, useState } from 'react';
 import { classes } from '../look/classes.ts';
+import { isPhoneLayout } from '../look/narrow-layout.ts';
 import { createStore, type Store, useStore } from '../store.ts';
 import { whenIdle } from '../when-idle.ts';
 import style from './toasts.module.css';
@@ -78,6 +79,26 @@ export function ToastHost() {
   return toaster && <Host toaster={toaster} />;
 }
 
+/** What the highest toast takes of the window's lower edge, with the room below it. */
+const TOAST_PX = 80;
+
+/**
+ * On a phone a toast is as wide as the text box at the lower edge of the window, which `data-at-foot` marks, and would cover
+ * what somebody writes there. Buttons that are there on some days and further up on others say `buttons`: they stay free
+ * everywhere.
+ */
+function stayAboveBox(host: HTMLElement): void {
+  const box = host.closest('dialog') ? null : document.querySelector<HTMLElement>('[data-at-foot]');
+  const { top = 0, height = 0, bottom = 0 } = box?.getBoundingClientRect() ?? {};
+  const isSmall = height > 0 && height < innerHeight / 2;
+  if (box?.dataset.atFoot === 'buttons') {
+    const isInTheWay = isSmall && bottom > innerHeight - TOAST_PX && top < innerHeight;
+    host.style.setProperty('--foot-h', `${isInTheWay ? Math.round(innerHeight - top) : 0}px`);
+  } else if (isPhoneLayout() && isSmall && bottom > innerHeight - 40) {
+    host.style.setProperty('--foot-h', `${height}px`);
+  } else host.style.removeProperty('--foot-h');
+}
+
 function Host({ toaster: { toasts, hosts } }: { toaster: Toaster }) {
   const ref = useRef<HTMLDivElement>(null);
   const [self] = useState<object>({});
@@ -100,6 +121,15 @@ function Host({ toaster: { toasts, hosts } }: { toaster: Toaster }) {
     if (!isAwaited) return whenIdle(open);
     open();
     return undefined;
+  }, [isAwaited]);
+  useLayoutEffect(() => {
+    const host = ref.current;
+    if (!isAwaited || !host) return undefined;
+    // What is told of often changes the page a moment later.
+    const sizes = new ResizeObserver(() => stayAboveBox(host));
+    sizes.observe(document.body);
+    stayAboveBox(host);
+    return () => sizes.disconnect();
   }, [isAwaited]);
   return (
     <div ref={ref} role="status" popover="manual" className={style.host}>

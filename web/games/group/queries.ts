@@ -1,5 +1,6 @@
 import { queryOptions, useQuery } from '@tanstack/react-query';
 import type { GroupGame, TriviaQuestion } from '#shared/records/group-games.ts';
+import type { Attempt } from '#shared/vocabulary/attempts.ts';
 import type { BreakGameKind } from '#shared/vocabulary/games.ts';
 import { apiRequest, readList } from '#web/foundation/api.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
@@ -50,7 +51,7 @@ const readQuestionsAgain = () => appQueryCache.invalidateQueries(triviaQuestions
 
 type WrittenQuestion = Omit<TriviaQuestion, 'id'>;
 
-export const addTriviaQuestion = (question: WrittenQuestion & { clientKey: string }) =>
+export const addTriviaQuestion = (question: WrittenQuestion & Attempt) =>
   changeQuestions('POST', '/recess/trivia-questions', question);
 
 export const changeTriviaQuestion = (id: string, question: WrittenQuestion) =>

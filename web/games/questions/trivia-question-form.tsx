@@ -31,6 +31,8 @@ const formOf = ({ question, answers, correct }: TriviaQuestion): TriviaForm => (
   correct: String(correct),
 });
 
+const UNCHANGED: Partial<TriviaForm> = {};
+
 type TriviaQuestionFormProps = {
   /** Absent for a new one. */
   question: TriviaQuestion | undefined;
@@ -42,7 +44,8 @@ type TriviaQuestionFormProps = {
 /** What is typed is kept with its question until it is saved or cancelled. */
 export function TriviaQuestionForm({ question, error, onError, onClose }: TriviaQuestionFormProps) {
   const place = `trivia-question.${question?.id ?? 'new'}`;
-  const { form, change, clear, clientKey } = useUnsentForm(place, question ? formOf(question) : EMPTY);
+  const { form: edits, change, clear, sendOnce } = useUnsentForm(place, UNCHANGED);
+  const form = { ...(question ? formOf(question) : EMPTY), ...edits };
   const [isSaving, setSaving] = useState(false);
   const toast = useToast();
 
@@ -58,7 +61,7 @@ export function TriviaQuestionForm({ question, error, onError, onClose }: Trivia
         correct: Number(form.correct),
       };
       if (question) await changeTriviaQuestion(question.id, written);
-      else await addTriviaQuestion({ ...written, clientKey });
+      else await sendOnce(written, addTriviaQuestion);
       toast(question ? translate('Question saved.') : translate('Question added.'));
       clear();
       onClose();

@@ -210,13 +210,15 @@ export function NewEmailComposer({ form, files, isBack = false, prepared }: Comp
               if (first && !email.client && email.to.length === 0) change({ client: first });
             }}
           />
-          <AddressListField {...addressField('cc')} label={translate('Cc')} optional />
-          <AddressListField
-            {...addressField('bcc')}
-            label={translate('Bcc')}
-            optional
-            hint={translate('Blind copies: the other people never see these addresses.')}
-          />
+          <div className={style.copies}>
+            <AddressListField {...addressField('cc')} label={translate('Cc')} optional />
+            <AddressListField
+              {...addressField('bcc')}
+              label={translate('Bcc')}
+              optional
+              hint={translate('Blind copies: the other people never see these addresses.')}
+            />
+          </div>
           <SubjectField store={store} email={email} />
           <WriteBox
             box={box}

@@ -1,7 +1,9 @@
 import { useMutation } from '@tanstack/react-query';
 import type { CallSibboState } from '#shared/records/listening.ts';
+import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
 import { wasRefused } from '#web/foundation/api.ts';
 import { askAgain } from '#web/foundation/ask-again.ts';
+import { newClientKey } from '#web/foundation/client-key.ts';
 import { showAnswer } from '#web/foundation/query-cache.ts';
 import { listenDevice } from './listen-device.ts';
 import { listenApi, type SibboTarget, sibboStateQuery } from './queries.ts';
@@ -11,7 +13,20 @@ import { listenerRegistry } from './use-sibbo-listener.ts';
 type Answer = Promise<CallSibboState | undefined>;
 
 const add = (path: string): Answer => askAgain(() => listenApi.add(path, listenDevice()));
-const mark = (path: string): Answer => listenApi.mark(path);
+
+/** The last mark of which nobody knows whether it was made. */
+let lostMark = { path: '', clientKey: '', pressedAt: 0 };
+
+/** Whoever presses again at once means the same moment. */
+async function mark(path: string): Answer {
+  const pressedAt = Date.now();
+  const isSame = lostMark.path === path && pressedAt - lostMark.pressedAt < MINUTE_MS;
+  const { clientKey } = isSame ? lostMark : { clientKey: newClientKey() };
+  lostMark = { path, clientKey, pressedAt };
+  const answer = await askAgain(() => listenApi.mark(path, clientKey), { until: pressedAt + MINUTE_MS });
+  lostMark = { path: '', clientKey: '', pressedAt: 0 };
+  return answer;
+}
 
 function pause(path: string): Answer {
   const pressedAt = Date.now();

@@ -59,7 +59,7 @@ export const listenApi = {
   pause: (path: string, at: number, session?: string) =>
     post<CallSibboState>(`${path}/pause`, { ago: secondsSince(at), session }),
   resume: (path: string, session?: string) => post<CallSibboState>(`${path}/resume`, { session }),
-  mark: (path: string) => post<CallSibboState>(`${path}/mark`),
+  mark: (path: string, clientKey: string) => post<CallSibboState>(`${path}/mark`, { clientKey }),
   end: (path: string, at: number) => post<CallSibboState>(`${path}/end`, { ago: secondsSince(at) }),
   listen: (path: string) => post<ListeningBegun>(`${path}/listen`),
   announced: (path: string, session: string) => post<CallSibboState>(`${path}/announced`, { session }),

@@ -1,7 +1,7 @@
 /** What the buttons of a card do. Each answers whether it worked; whoever pressed is told when it did not. */
 import type { PopupCard } from '#shared/records/popups.ts';
 import { wasRefused } from '#web/foundation/api.ts';
-import { newClientKey } from '#web/foundation/client-key.ts';
+import { attemptsByName, sendOnce } from '#web/foundation/send-once.ts';
 import type { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { markNewsRead } from '../public/queries.ts';
@@ -81,31 +81,29 @@ export function popupActions(
       if (isTestPopup(card)) return true;
       try {
         if (!(await send(card, text))) return fail();
-      } catch {
-        return fail();
+      } catch (error) {
+        // What they wrote before has gone after all.
+        return fail(wasRefused(error) && error.code === 'sent' ? error.message : undefined);
       }
-      attempts.delete(card.notificationId);
       await noteRead(card);
       return true;
     },
   };
 }
 
-/** An answer that got lost may have arrived: as long as the text stays the same, it goes again under the same key. */
-const attempts = new Map<string, { text: string; clientKey: string }>();
+const attemptsAt = attemptsByName();
 
 async function send(card: PopupCard, text: string): Promise<boolean> {
   const { notificationId, kind, ticketId, conversationId } = card;
-  const earlier = attempts.get(notificationId);
-  const attempt = earlier?.text === text ? earlier : { text, clientKey: newClientKey() };
-  attempts.set(notificationId, attempt);
+  const attempts = attemptsAt(notificationId);
   if (kind === 'live_chat') {
     if (!ticketId) return false;
-    await answerTicket(ticketId, text, attempt.clientKey);
+    await sendOnce(attempts, { text }, (answer) => answerTicket(ticketId, answer));
   } else {
     if (!conversationId) return false;
     const parentId = answeredThread(card);
-    await answerMessage(conversationId, { ...attempt, ...(parentId !== null && { parentId }) });
+    const message = { text, ...(parentId !== null && { parentId }) };
+    await sendOnce(attempts, message, (answer) => answerMessage(conversationId, answer));
   }
   return true;
 }

@@ -131,14 +131,15 @@ test('a window that gets narrow keeps the card in which somebody writes, and no 
   expect(screen.getByRole('textbox')).toBe(box);
 });
 
-test('an answer goes to its thread, once however often it is tried, and anew when its text changes', async () => {
+test('an answer goes to its thread, once however often it is tried, and other words take its place', async () => {
   show(0);
   news('x1', { kind: 'thread_reply', threadId: 't1' });
   fireEvent.click(screen.getByRole('button', { name: 'Reply' }));
   const send = async (text: string) => {
     fireEvent.change(screen.getByRole('textbox'), { target: { value: text } });
     fireEvent.keyDown(screen.getByRole('textbox'), { key: 'Enter' });
-    await pass(0);
+    // It is tried again by itself.
+    for (const ms of [0, 1000, 4000]) await pass(ms);
   };
   server.mockRejectedValue(new TypeError('offline'));
   await send('   ');
@@ -146,13 +147,12 @@ test('an answer goes to its thread, once however often it is tried, and anew whe
   await send('Yes');
   await send('Yes, today');
   const bodies = server.mock.calls.map(([, { body }]) => JSON.parse(body) as Record<string, string>);
-  expect(bodies).toMatchObject([
+  const answers = [...new Map(bodies.map((body) => [body.clientKey, body])).values()];
+  expect(answers).toMatchObject([
     { text: 'Yes', parentId: 't1' },
-    { text: 'Yes', parentId: 't1' },
-    { text: 'Yes, today' },
+    { text: 'Yes, today', insteadOf: [answers[0]?.clientKey] },
   ]);
-  expect(new Set(bodies.map(({ clientKey }) => clientKey)).size).toBe(2);
-  expect(bodies[0]?.clientKey).toBe(bodies[1]?.clientKey);
+  expect(bodies).toHaveLength(9);
   expect(toast).toHaveBeenCalledWith('That did not work. Try again.', 'error');
 });
 

@@ -1,6 +1,7 @@
 import { Bell, X } from 'lucide-react';
 import { useState } from 'react';
 import { DAY_MS } from '#shared/vocabulary/durations.ts';
+import { useAsLastTime } from '#web/foundation/device/as-last-time.ts';
 import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
@@ -17,13 +18,18 @@ const PUT_OFF_MS = 30 * DAY_MS;
 
 /** Offers the browser's notifications to whoever was never asked. For the top of the start page. */
 export function PushSuggestion() {
-  const { available, on, permission, enable } = useWebPush();
+  const { available, serverReady, on, permission, enable } = useWebPush();
   const toast = useToast();
   const [isPutOff, setIsPutOff] = useState(() => Number(readFromDevice(PUT_OFF)) > Date.now());
   const { mutate: turnOn, isPending } = useAction(enable, (isOn) => {
     if (isOn) toast(translate('Notifications are on for this browser.'));
   });
-  if (isPutOff || !available || on !== false || permission !== 'default') return null;
+  const isKnown = permission !== 'default' || (serverReady && on !== null);
+  const isOffered = useAsLastTime(
+    'varno.push-suggestion.shown',
+    isKnown ? available && on === false && permission === 'default' : undefined,
+  );
+  if (isPutOff || !isOffered) return null;
 
   const putOff = () => {
     keepOnDevice(PUT_OFF, String(Date.now() + PUT_OFF_MS));

@@ -51,7 +51,7 @@ const focusFirst = (search: HTMLInputElement | null) => search?.focus();
 export function InvitePanel({ presentationId, onInvited, onClose }: InviteProps & { onClose: () => void }) {
   const toast = useToast();
   // It outlives the sheet that it stands in, and the page. The same people are invited once, also when an answer was lost.
-  const { form: chosen, change, clientKey, clear } = useUnsentForm(`invite.${presentationId}`, NOBODY);
+  const { form: chosen, change, sendOnce, clear } = useUnsentForm(`invite.${presentationId}`, NOBODY);
   const search = useUnsentForm(`invite.search.${presentationId}`, NOTHING);
   const { typed } = search.form;
   const forget = () => {
@@ -67,11 +67,10 @@ export function InvitePanel({ presentationId, onInvited, onClose }: InviteProps 
   };
   const sending = useMutation({
     mutationFn: () =>
-      invite(presentationId, {
-        conversationIds: chosen.conversationIds,
-        membershipIds: chosen.membershipIds,
-        clientKey,
-      }),
+      sendOnce(
+        { conversationIds: chosen.conversationIds, membershipIds: chosen.membershipIds },
+        (invitation) => invite(presentationId, invitation),
+      ),
     onSuccess: ({ conversations, people: invited }) => {
       toast(translate('Invited {list}', { list: listText(countsOf(conversations, invited)) }));
       forget();

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { matchPath, Route, Routes } from 'react-router';
+import { useAsLastTime } from '#web/foundation/device/as-last-time.ts';
 import type { StandalonePage, Visitor } from '#web/foundation/feature.ts';
 import { onLumraHost } from '#web/foundation/host/lumra-host.ts';
 import { onDemand } from '#web/foundation/on-demand.tsx';
@@ -75,7 +76,7 @@ function AppWithPerson() {
 
 /** Whether this server keeps its e-mail instead of sending it. */
 function useDevelopmentOutbox(): boolean {
-  const [hasOutbox, setHasOutbox] = useState(false);
+  const [hasOutbox, setHasOutbox] = useState<boolean>();
   useEffect(() => {
     fetch('/api/health')
       .then((response) => response.json())
@@ -84,5 +85,5 @@ function useDevelopmentOutbox(): boolean {
       )
       .catch(() => {});
   }, []);
-  return hasOutbox;
+  return useAsLastTime('varno.outbox', hasOutbox);
 }

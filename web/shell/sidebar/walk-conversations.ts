@@ -54,10 +54,15 @@ export function walkConversations(list: HTMLElement | null): (() => void) | unde
   showCurrent();
   // The links hear of the path too, and show it first.
   const forget = onCurrentPath(() => whenIdle(showCurrent));
+  // A call's bar or a notice above the frame takes some of the room.
+  const room = new ResizeObserver(showCurrent);
+  const scroller = list.closest('nav')?.parentElement;
+  if (scroller) room.observe(scroller);
   list.addEventListener('focusin', follow);
   list.addEventListener('keydown', press);
   return () => {
     rows.disconnect();
+    room.disconnect();
     forget();
     list.removeEventListener('focusin', follow);
     list.removeEventListener('keydown', press);

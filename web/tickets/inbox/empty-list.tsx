@@ -1,6 +1,7 @@
+import { Link } from 'react-router';
 import { DELETED_DAYS } from '#shared/vocabulary/tickets.ts';
 import { useMailboxes, useTicketCounts } from '#web/foundation/queries.ts';
-import { Button } from '#web/foundation/ui/button.tsx';
+import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
 import { EmptyState } from '#web/foundation/ui/empty-state.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -11,7 +12,7 @@ import type { ChangePlace, InboxPlace } from './place.ts';
 type EmptyListProps = { place: InboxPlace; isNarrowed: boolean; change: ChangePlace };
 
 /** Why there is nothing, and where there is something. */
-export function EmptyList({ place: { view, whose }, isNarrowed, change }: EmptyListProps) {
+export function EmptyList({ place: { view, whose, search }, isNarrowed, change }: EmptyListProps) {
   const { data: newEmails = [] } = useEmailDrafts();
   const { unassigned = 0, needs_reply: needsReply = 0 } = useTicketCounts().data ?? {};
   const { data: mailboxes } = useMailboxes();
@@ -22,13 +23,22 @@ export function EmptyList({ place: { view, whose }, isNarrowed, change }: EmptyL
         text={translate('No tickets in this view.')}
         action={
           <>
-            {whose !== 'all' && (
+            {/* Whoever looks for somebody's ticket seldom knows where it stands. */}
+            {search && (
+              <Link
+                to={`/app/search?q=${encodeURIComponent(search)}`}
+                className={buttonLook({ variant: 'secondary' })}
+              >
+                {translate('Search everything for “{text}”', { text: search })}
+              </Link>
+            )}
+            {whose !== 'all' && !search && (
               <Button variant="secondary" onClick={() => change({ who: 'all' })}>
                 {translate('Show everyone’s')}
               </Button>
             )}
             <Button
-              variant={whose === 'all' ? 'secondary' : 'ghost'}
+              variant={whose === 'all' && !search ? 'secondary' : 'ghost'}
               onClick={() => change({ q: '', match: '', category: '', mailbox: '', client: '' })}
             >
               {translate('Clear search and filters')}

@@ -1,7 +1,8 @@
 import { type RefObject, useState } from 'react';
 import type { InboxWhose } from '#shared/records/tickets.ts';
 import type { WhoseChoice } from '#shared/vocabulary/tickets.ts';
-import { useCategories, useMailboxes } from '#web/foundation/queries.ts';
+import { classes } from '#web/foundation/look/classes.ts';
+import { isComing, useCategories, useMailboxes } from '#web/foundation/queries.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { SelectButton } from '../picking/select-button.tsx';
@@ -19,20 +20,24 @@ type FilterBarProps = {
   saved: InboxWhose | undefined;
   change: ChangePlace;
   searchField: RefObject<HTMLInputElement | null>;
+  isListComing: boolean;
   /** Starts picking tickets, where there are some. */
   onSelect?: () => void;
 };
 
-export function FilterBar({ place, saved, change, searchField, onSelect }: FilterBarProps) {
+export function FilterBar(props: FilterBarProps) {
+  const { place, saved, change, searchField, isListComing, onSelect } = props;
   const isTickets = isTicketView(place.view);
-  const { data: categories = [] } = useCategories();
-  const { data: mailboxes = [] } = useMailboxes();
+  const [ofCategories, ofMailboxes] = [useCategories(), useMailboxes()];
+  const { data: categories = [] } = ofCategories;
+  const { data: mailboxes = [] } = ofMailboxes;
+  const areComing = isListComing || isComing(ofCategories) || isComing(ofMailboxes);
   // Whoever manages them also has those in which they see no tickets.
   const shown = mailboxes.filter(({ id, youSee }) => youSee || id === place.mailbox);
   return (
     <div className={style.bar}>
       <SearchBox ref={searchField} search={place.search} onSearch={(q) => change({ q, match: '' })} />
-      <div className={style.picks}>
+      <div className={classes(style.picks, areComing && style.coming)}>
         {isTickets && <WhoseMenu whose={place.whose} saved={saved} change={change} />}
         {isTickets && categories.length > 0 && (
           <PickMenu

@@ -4,11 +4,19 @@ import { AskQimoDialog } from '#web/ai/public/ask-qimo-dialog.tsx';
 import { QimoAssignOffer } from '#web/ai/public/assign-offer.tsx';
 import { useCanAskQimo } from '#web/ai/public/use-can-ask-qimo.ts';
 import { showBeforeReading } from '#web/foundation/api.ts';
+import { useAsLastTime } from '#web/foundation/device/as-last-time.ts';
+import { PERSONAL } from '#web/foundation/device/device-storage.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { useCan } from '#web/foundation/me.tsx';
 import { onDemand } from '#web/foundation/on-demand.tsx';
-import { useTicketCounts } from '#web/foundation/queries.ts';
+import {
+  isComing,
+  useMailboxes,
+  useQimoStatus,
+  useTicketCounts,
+  useVavadoSettings,
+} from '#web/foundation/queries.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { EmptyState } from '#web/foundation/ui/empty-state.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
@@ -43,22 +51,21 @@ export function InboxPage() {
   const searchField = useRef<HTMLInputElement>(null);
   const tab = INBOX_VIEWS.find(({ value }) => value === view);
   const isNarrowed = Boolean(place.search || place.category || place.mailbox || client);
-  const own = {
-    drafts: useEmailDrafts().data?.length ?? 0,
-    scheduled: useScheduledEmails().data?.length ?? 0,
-  };
+  const scheduled = useScheduledEmails().data;
+  const hasScheduled = useAsLastTime(`${PERSONAL}has-scheduled`, scheduled && scheduled.length > 0);
+  const own = { drafts: useEmailDrafts().data?.length ?? 0, scheduled: scheduled?.length ?? 0 };
   const tabs = INBOX_VIEWS.filter(
-    ({ value }) => value !== 'scheduled' || view === 'scheduled' || own.scheduled > 0,
+    ({ value }) => value !== 'scheduled' || view === 'scheduled' || hasScheduled,
   );
   const filters = filtersOf(place, saved);
   const list = useTicketList(filters, isKnown && isTicketView(view));
+  const isHeadComing = [useQimoStatus(), useMailboxes(), useVavadoSettings()].some(isComing);
   const hasCome = list.data !== undefined;
   useLayoutEffect(() => {
     if (hasCome) void showBeforeReading();
   }, [hasCome]);
-  const { picked, actions } = usePickedTickets(
-    [view, whose, place.category, place.mailbox, place.search, byWords].join('\n'),
-  );
+  const listKey = [view, whose, place.category, place.mailbox, place.search, byWords].join('\n');
+  const { picked, actions } = usePickedTickets(listKey);
   const canAsk = useCanAskQimo();
   const [asked, setAsked] = useState<readonly string[] | null>(null);
   const canPick = works && isTicketView(view) && Boolean(list.data?.length);
@@ -66,16 +73,19 @@ export function InboxPage() {
     <>
       <PageHead
         title={translate('Inbox')}
-        lead={counts && inboxCountsLine(counts, whose)}
+        // Its line is there before the counts are: what stands below keeps its place.
+        lead={counts ? inboxCountsLine(counts, whose) : '\u00A0'}
         actions={
-          <>
-            <AskQimoButton view={isTicketView(view) ? view : 'all'} />
-            <NewEmailButton />
-            <NewTicketButton />
-          </>
+          !isHeadComing && (
+            <>
+              <AskQimoButton view={isTicketView(view) ? view : 'all'} />
+              <NewEmailButton />
+              <NewTicketButton />
+            </>
+          )
         }
       />
-      {isTicketView(view) && <QimoAssignOffer />}
+      {isTicketView(view) && <QimoAssignOffer isLate={hasCome} />}
       {(byWords || client) && (
         <div className={style.notes}>
           {byWords && (
@@ -121,6 +131,7 @@ export function InboxPage() {
             <div inert={picked !== null}>
               <FilterBar
                 {...{ place, saved, change, searchField }}
+                isListComing={!isKnown || isComing(list)}
                 onSelect={canPick ? actions.start : undefined}
               />
             </div>
@@ -159,7 +170,7 @@ export function InboxPage() {
         {view === 'drafts' && <EmailDraftsList />}
         {isTicketView(view) && (
           <TicketList
-            list={list}
+            {...{ list, listKey }}
             isOneMailbox={place.mailbox !== ''}
             view={view}
             picked={picked}

@@ -1,5 +1,5 @@
 import type { InboxWhose } from '#shared/records/tickets.ts';
-import { inboxWhoseQuery } from '#web/foundation/queries.ts';
+import { inboxWhoseQuery, ticketCountsQuery } from '#web/foundation/queries.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { type TicketFilters, ticketListQuery } from '../queries.ts';
 import { type InboxPlace, needsSaved, placeOf } from './place.ts';
@@ -11,7 +11,11 @@ export async function prefetchInbox(): Promise<void> {
   const address = new URLSearchParams(location.search);
   const saved = needsSaved(address) ? await appQueryCache.ensureQueryData(inboxWhoseQuery) : undefined;
   const place = placeOf(address, saved);
-  if (isTicketView(place.view)) await appQueryCache.prefetchQuery(ticketListQuery(filtersOf(place, saved)));
+  if (!isTicketView(place.view)) return;
+  const list = appQueryCache.prefetchQuery(ticketListQuery(filtersOf(place, saved)));
+  // What they say stands above the tickets.
+  void appQueryCache.prefetchQuery(ticketCountsQuery);
+  await list;
 }
 
 export function filtersOf(place: InboxPlace, saved: InboxWhose | undefined): TicketFilters {

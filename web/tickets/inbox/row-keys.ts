@@ -2,10 +2,12 @@ import { walkRows } from '#web/foundation/ui/walk-rows.ts';
 
 /**
  * A `ref` for the list of tickets: the arrow keys lead from one to the next, and from the page's heading, which has the
- * focus when the inbox opens, to the first.
+ * focus when the inbox opens, to the first. Where the ticket with the focus leaves the list, as after its answer has gone, the
+ * next one has it.
  */
 export function walkTickets(list: HTMLElement | null): (() => void) | undefined {
   if (!list) return undefined;
+  const stopPassingOn = passOnFocus(list);
   const press = (event: KeyboardEvent) => {
     const { key, target, defaultPrevented, shiftKey, ctrlKey, altKey, metaKey } = event;
     if (defaultPrevented || shiftKey || ctrlKey || altKey || metaKey) return;
@@ -19,5 +21,29 @@ export function walkTickets(list: HTMLElement | null): (() => void) | undefined 
     }
   };
   document.addEventListener('keydown', press);
-  return () => document.removeEventListener('keydown', press);
+  return () => {
+    stopPassingOn();
+    document.removeEventListener('keydown', press);
+  };
+}
+
+function passOnFocus(list: HTMLElement): () => void {
+  let focused: Element | null = null;
+  const note = ({ target }: FocusEvent) => {
+    focused = target instanceof Element && list.contains(target) ? target.closest('li') : null;
+  };
+  document.addEventListener('focusin', note);
+  const changes = new MutationObserver((records) => {
+    // Rows that only change places keep it.
+    if (!focused || focused.isConnected || document.activeElement !== document.body) return;
+    const gone = records.find(({ removedNodes }) => [...removedNodes].some((node) => node === focused));
+    const near = [gone?.nextSibling, gone?.previousSibling].find((node) => node?.isConnected);
+    const next = near instanceof Element ? near : list.lastElementChild;
+    next?.querySelector('a')?.focus({ preventScroll: true });
+  });
+  changes.observe(list, { childList: true });
+  return () => {
+    changes.disconnect();
+    document.removeEventListener('focusin', note);
+  };
 }

@@ -17,6 +17,7 @@ import { type TicketFilters, ticketListQuery } from '../queries.ts';
 import { walkTickets } from './row-keys.ts';
 import style from './ticket-list.module.css';
 import { rowId, TicketRow } from './ticket-row.tsx';
+import { useStillRows } from './use-still-rows.ts';
 
 /** The tickets of a view. `isKnown`: false while it is not known yet what to ask for. */
 export const useTicketList = (filters: TicketFilters, isKnown: boolean) =>
@@ -28,7 +29,9 @@ export const useTicketList = (filters: TicketFilters, isKnown: boolean) =>
   });
 
 type TicketListProps = {
-  list: Pick<ReturnType<typeof useTicketList>, 'data' | 'error' | 'isPlaceholderData'>;
+  list: Pick<ReturnType<typeof useTicketList>, 'data' | 'error' | 'isPlaceholderData' | 'refetch'>;
+  /** Tells this list from those of other views and filters. */
+  listKey: string;
   /** One mailbox alone is shown. */
   isOneMailbox: boolean;
   view: TicketListView;
@@ -50,13 +53,15 @@ export const LONGEST_LIST = 100;
 const ROW_PX = 60;
 const ABOVE_PX = 160;
 
+const NO_TICKETS: readonly TicketListItem[] = [];
 const MIXED_VIEWS: readonly TicketListView[] = ['all', 'automatic', 'spam', 'deleted'];
 
 export function TicketList(props: TicketListProps) {
-  const { list, isOneMailbox, view, picked, onPick, head, empty, end } = props;
+  const { list, listKey, isOneMailbox, view, picked, onPick, head, empty, end } = props;
   const { data, error, isPlaceholderData } = list;
   const { data: mailboxes = [] } = useMailboxes();
   const left = useLeftRow();
+  const still = useStillRows(data ?? NO_TICKETS, listKey);
   // A new list shows what fills the screen first, and the rest right after it. Who comes back to a row finds it at once.
   const wasWaiting = useDeferredValue(!data || isPlaceholderData, true);
   const isWhole = isPlaceholderData || !wasWaiting || left.id !== undefined;
@@ -65,13 +70,13 @@ export function TicketList(props: TicketListProps) {
   if (error && !data) {
     return (
       <div className={style.notes}>
-        <ErrorNotice error={error} />
+        <ErrorNotice error={error} onRetry={list.refetch} />
       </div>
     );
   }
   if (!data) return <SkeletonRows />;
   if (data.length === 0) return isPlaceholderData ? <SkeletonRows /> : empty;
-  const drawn = isWhole ? data : data.slice(0, first);
+  const drawn = isWhole ? still.rows : still.rows.slice(0, first);
   return (
     <>
       {isPlaceholderData && <SkeletonRows />}
@@ -81,7 +86,14 @@ export function TicketList(props: TicketListProps) {
           {error ? <Notice kind="warn">{errorText(error)}</Notice> : <ReconnectingNotice />}
           {head}
         </div>
-        <ul ref={walkTickets} aria-label={translate('Tickets')} className={classes(panel.rows, style.rows)}>
+        <ul
+          ref={walkTickets}
+          aria-label={translate('Tickets')}
+          className={classes(panel.rows, style.rows)}
+          onPointerDown={still.move}
+          onPointerMove={still.move}
+          onPointerLeave={still.leave}
+        >
           {drawn.map((ticket) => (
             <li key={ticket.id}>
               <TicketRow

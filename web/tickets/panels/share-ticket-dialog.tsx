@@ -3,11 +3,11 @@ import { useId } from 'react';
 import type { ChatSidebar } from '#shared/records/chat.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { conversationTitle, useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
-import { newClientKey } from '#web/foundation/client-key.ts';
 import { unsentStore } from '#web/foundation/device/unsent.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
+import { NO_ATTEMPTS, sendOnce } from '#web/foundation/send-once.ts';
 import { useStore } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Drawer } from '#web/foundation/ui/dialogs.tsx';
@@ -18,8 +18,7 @@ import { translate } from '#web/foundation/words.ts';
 import { shareTicket } from '../queries.ts';
 
 const NOTE_MAX = 2000;
-/** `clientKey`: it was sent, and perhaps the answer was lost. Until something is changed, it goes under the same key. */
-const NOTHING = { place: '', note: '', clientKey: '' };
+const NOTHING = { place: '', note: '' };
 
 type ShareTicketDialogProps = { ticket: Pick<Ticket, 'id' | 'number'>; onClose: () => void };
 
@@ -27,28 +26,28 @@ export function ShareTicketDialog({ ticket: { id, number }, onClose }: ShareTick
   const sharer = useMe().me.membership?.id;
   // A click beside the sheet closes it; what was typed is there again when it opens.
   const store = unsentStore(`share.${sharer}.${id}`, NOTHING);
+  const attempts = unsentStore(`key.share.${sharer}.${id}`, NO_ATTEMPTS);
   const { place, note } = useStore(store);
   const side = useChatSidebar().data;
   const toast = useToast();
   const formId = useId();
   const sharing = useMutation({
-    mutationFn: () => {
-      const clientKey = store.get().clientKey || newClientKey();
-      store.set((typed) => ({ ...typed, clientKey }));
-      return shareTicket(place, { ticketId: id, text: note.trim(), clientKey });
-    },
+    mutationFn: () =>
+      sendOnce(attempts, { place, ticketId: id, text: note.trim() }, ({ place: chosen, ...shared }) =>
+        shareTicket(chosen, shared),
+      ),
     onSuccess: () => {
       store.set(NOTHING);
       toast(translate('Shared. It stays up to date as the ticket changes.'));
       onClose();
     },
   });
-  const change = (changed: Partial<typeof NOTHING>) =>
-    store.set((typed) => ({ ...typed, clientKey: '', ...changed }));
+  const change = (changed: Partial<typeof NOTHING>) => store.set((typed) => ({ ...typed, ...changed }));
   const places = side ? placesIn(side) : [];
   const isChosen = places.some((conversation) => conversation.id === place);
   function cancel() {
     store.set(NOTHING);
+    attempts.set(NO_ATTEMPTS);
     onClose();
   }
   return (

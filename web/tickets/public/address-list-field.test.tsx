@@ -83,3 +83,15 @@ test('a client is found once, linked and unlinked', async () => {
   fireEvent.click(screen.getByRole('button', { name: 'Remove Oak' }));
   expect(search()).toHaveProperty('value', '');
 });
+
+test('Enter after a name takes the first customer who is offered for it', async () => {
+  render(<Field start={['p0@mail.example']} />, withQueries);
+  type('mail');
+  const enter = () => fireEvent.keyDown(field(), { key: 'Enter' });
+  enter();
+  screen.getByText('That is not an email address.');
+  await screen.findByRole('button', { name: 'Ben, p1@mail.example' });
+  enter();
+  expect(buttons().slice(0, 2)).toEqual(['Remove p0@mail.example', 'Remove p1@mail.example']);
+  expect(screen.queryByText('That is not an email address.')).toBeNull();
+});

@@ -67,6 +67,7 @@ export function AddressListField({
   const [error, setError] = useState<string>();
   const [hasLeft, setLeft] = useState(false);
   const searched = useSearched(typed);
+  const customers = useOfferedCustomers(list, searched, suggest);
 
   const takeWhatIsTyped = useEffectEvent(() => {
     setLeft(false);
@@ -99,7 +100,10 @@ export function AddressListField({
     if (event.nativeEvent.isComposing) return;
     if (event.key === 'Enter' || event.key === ',') {
       event.preventDefault();
-      if (typed.trim() !== '') add(typed);
+      const name = typed.trim();
+      // Whoever typed a name means the first customer of that name.
+      const [found] = event.key === 'Enter' && !name.includes('@') && name === searched ? customers : [];
+      if (name !== '') add(found?.email ?? typed);
     } else if (event.key === 'Backspace' && typed === '' && list.length > 0) {
       onChange(list.slice(0, -1));
     }
@@ -142,7 +146,15 @@ export function AddressListField({
           ))}
         </div>
       )}
-      {suggest && <Customers {...{ list, searched }} onPick={add} />}
+      {customers.length > 0 && (
+        <div className={style.chips}>
+          {customers.map(({ name, email }) => (
+            <Button key={email} variant="secondary" size="sm" {...keepFocusProps} onClick={() => add(email)}>
+              <bdi>{name ? `${name}, ${email}` : email}</bdi>
+            </Button>
+          ))}
+        </div>
+      )}
       {crmConnected && <CrmAddresses {...{ list, searched, add }} onPicked={onCrmPicked} />}
     </div>
   );
@@ -156,18 +168,9 @@ function whenReleased(act: () => void): void {
 
 const MOST_SUGGESTIONS = 5;
 
-function Customers({ list, searched, onPick }: SuggestionsProps & { onPick: (address: string) => void }) {
-  const { data = [] } = useCustomerSuggestions(searched, true);
-  const offered = data.filter(({ email }) => !list.includes(email.toLowerCase()));
-  if (offered.length === 0) return null;
-  return (
-    <div className={style.chips}>
-      {offered.slice(0, MOST_SUGGESTIONS).map(({ name, email }) => (
-        <Button key={email} variant="secondary" size="sm" {...keepFocusProps} onClick={() => onPick(email)}>
-          <bdi>{name ? `${name}, ${email}` : email}</bdi>
-        </Button>
-      ))}
-    </div>
-  );
+function useOfferedCustomers(list: readonly string[], searched: string, isAsked: boolean) {
+  const { data = [] } = useCustomerSuggestions(searched, isAsked);
+  return isAsked
+    ? data.filter(({ email }) => !list.includes(email.toLowerCase())).slice(0, MOST_SUGGESTIONS)
+    : [];
 }
-type SuggestionsProps = { list: readonly string[]; searched: string };

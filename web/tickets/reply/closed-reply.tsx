@@ -1,7 +1,10 @@
 import { Reply, ReplyAll } from 'lucide-react';
+import { useRef } from 'react';
+import { flushSync } from 'react-dom';
 import type { Ticket } from '#shared/records/tickets.ts';
 import type { QuickReplies } from '#web/ai/public/quick-replies.ts';
 import { QuickReplyStrip } from '#web/ai/public/quick-reply-strip.tsx';
+import { useBeginsByTyping } from '#web/foundation/compose/takes-typing.ts';
 import text from '#web/foundation/look/text.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -25,9 +28,11 @@ export function ClosedReply({ ticket, hasText, takesFocus, quick, onOpen }: Clos
   const usual = usualRecipients(ticket);
   const customer = recipientName(ticket, usual.to);
   const hasOthers = usual.cc.length > 0;
+  const above = useRef<HTMLDivElement>(null);
+  useBeginsByTyping(above, () => flushSync(() => onOpen(usual)));
   return (
-    <div ref={keepRoomAtFoot} className={style.closed}>
-      <div className={style.above}>
+    <div ref={keepRoomAtFoot} data-at-foot="buttons" className={style.closed}>
+      <div ref={above} className={style.above}>
         {quick.set && !hasText ? (
           <QuickReplyStrip replies={quick} onText={(text) => onOpen(usual, text)} />
         ) : (

@@ -14,6 +14,7 @@ import { FullScreenButton, useFullScreen } from '#web/foundation/compose/full-sc
 import { keepFocusProps } from '#web/foundation/compose/keep-focus.ts';
 import { isSendKey, useEnterSends } from '#web/foundation/compose/send-key.ts';
 import { SendLaterDialog } from '#web/foundation/compose/send-later-dialog.tsx';
+import { useTakesTyping } from '#web/foundation/compose/takes-typing.ts';
 import { AddToVoiceChip } from '#web/foundation/dictation/add-to-voice-chip.tsx';
 import { DictateButton } from '#web/foundation/dictation/dictate-button.tsx';
 import { FixVoiceWordPanel } from '#web/foundation/dictation/fix-voice-word-panel.tsx';
@@ -71,6 +72,7 @@ export function ReplyForm({
   const isEmail = !product && !liveChat;
   const hasText = useStorePart(store, hasWords);
   const box = useRef<HTMLTextAreaElement>(null);
+  useTakesTyping(box);
   const copies = useRef<AddressListHandle>(null);
   const { isFull, toggle, box: fullBox } = useFullScreen<HTMLFormElement>();
   const isAtDesk = useMediaQuery('(hover: hover)');

@@ -1,5 +1,6 @@
 import type { SavedReply } from '#shared/records/tickets.ts';
 import type { SavedReplyText } from '#shared/rules/saved-replies.ts';
+import type { Attempt } from '#shared/vocabulary/attempts.ts';
 import { apiRequest } from '#web/foundation/api.ts';
 import { myRepliesQuery, savedRepliesQuery } from '#web/foundation/queries.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
@@ -13,10 +14,13 @@ export const QUERIES = { team: savedRepliesQuery, own: myRepliesQuery } as const
 /** The server tells the team of a change to its replies, and nobody of a person's own. */
 const readAgain = (kind: ReplyKind) => appQueryCache.invalidateQueries(QUERIES[kind]);
 
-/** Without an id, a new one. */
-export async function saveReply(kind: ReplyKind, text: SavedReplyText, id?: string): Promise<void> {
-  if (id === undefined) await apiRequest<SavedReply>('POST', PATHS[kind], text);
-  else await apiRequest('PUT', `${PATHS[kind]}/${id}`, text);
+export async function addReply(kind: ReplyKind, reply: SavedReplyText & Attempt): Promise<void> {
+  await apiRequest<SavedReply>('POST', PATHS[kind], reply);
+  await readAgain(kind);
+}
+
+export async function changeReply(kind: ReplyKind, text: SavedReplyText, id: string): Promise<void> {
+  await apiRequest('PUT', `${PATHS[kind]}/${id}`, text);
   await readAgain(kind);
 }
 

@@ -1,10 +1,11 @@
 import { useMutation, useQuery } from '@tanstack/react-query';
-import { useId, useState } from 'react';
+import { useId } from 'react';
 import type { SavedReply } from '#shared/records/tickets.ts';
 import { SAVED_REPLY_LIMITS } from '#shared/vocabulary/saved-replies.ts';
 import { unsentStore } from '#web/foundation/device/unsent.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { useMe } from '#web/foundation/me.tsx';
+import { NO_ATTEMPTS, sendOnce } from '#web/foundation/send-once.ts';
 import { useStore } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Drawer } from '#web/foundation/ui/dialogs.tsx';
@@ -12,8 +13,8 @@ import { TextArea, TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
-import style from '../reply/draft-facts.module.css';
-import { QUERIES, type ReplyKind, saveReply } from './queries.ts';
+import { TheirWords } from '../reply/their-words.tsx';
+import { addReply, changeReply, QUERIES, type ReplyKind } from './queries.ts';
 
 type EditorProps = {
   kind: ReplyKind;
@@ -28,7 +29,9 @@ const NOTHING = { name: '', text: '', isChanged: false, basis: '' };
 export function SavedReplyEditor({ kind, reply, onClose }: EditorProps) {
   const writer = useMe().me.membership?.id;
   // A click beside the sheet closes it; what was typed is there again when it opens.
-  const [store] = useState(() => unsentStore(`saved-reply.${writer}.${reply?.id ?? kind}`, NOTHING));
+  const place = `saved-reply.${writer}.${reply?.id ?? kind}`;
+  const store = unsentStore(place, NOTHING);
+  const attempts = unsentStore(`key.${place}`, NO_ATTEMPTS);
   const typed = useStore(store);
   const { name, text } = typed.isChanged ? typed : { ...NOTHING, ...reply };
   // Colleagues change and delete the team's replies, too.
@@ -40,7 +43,11 @@ export function SavedReplyEditor({ kind, reply, onClose }: EditorProps) {
   const formId = useId();
   const isWritten = name.trim() !== '' && text.trim() !== '';
   const saving = useMutation({
-    mutationFn: () => saveReply(kind, { name: name.trim(), text }, newest?.id),
+    mutationFn: () => {
+      const written = { name: name.trim(), text };
+      if (newest) return changeReply(kind, written, newest.id);
+      return sendOnce(attempts, written, (added) => addReply(kind, added));
+    },
     onSuccess: () => {
       store.set(NOTHING);
       toast(translate('Saved'));
@@ -57,6 +64,7 @@ export function SavedReplyEditor({ kind, reply, onClose }: EditorProps) {
     });
   function cancel() {
     store.set(NOTHING);
+    attempts.set(NO_ATTEMPTS);
     onClose();
   }
   return (
@@ -86,12 +94,10 @@ export function SavedReplyEditor({ kind, reply, onClose }: EditorProps) {
       >
         <ErrorNotice error={saving.error} />
         {isOverwriting && (
-          <Notice kind="warn">
-            <p>{translate('This reply was changed meanwhile. Saving yours replaces it:')}</p>
-            <p className={style.theirs} dir="auto">
-              {newest.text}
-            </p>
-          </Notice>
+          <TheirWords
+            about={translate('This reply was changed meanwhile. Saving yours replaces it:')}
+            text={newest.text}
+          />
         )}
         {kind === 'own' && (
           <Notice kind="info">

@@ -18,6 +18,7 @@ import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
+import { useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
 import style from './categories-card.module.css';
 import { addCategory, deleteCategory } from './queries.ts';
@@ -83,15 +84,17 @@ export function CategoriesCard({ manages }: CardProps) {
   );
 }
 
+const UNNAMED: { name: string; color: CategoryColour } = { name: '', color: 'plum' };
+
 function NewCategoryForm() {
   const toast = useToast();
-  const [name, setName] = useState('');
-  const [color, setColor] = useState<CategoryColour>('plum');
+  const { form, change, sendOnce, store } = useUnsentForm('new-category', UNNAMED);
+  const { name, color } = form;
   const adding = useMutation({
-    mutationFn: addCategory,
+    mutationFn: (category: typeof form) => sendOnce(category, addCategory),
     onSuccess: (_, added) => {
       // What was typed since stays.
-      setName((typed) => (typed.trim() === added.name ? '' : typed));
+      store.set((typed) => (typed.name.trim() === added.name ? { ...typed, name: '' } : typed));
       toast(translate('Category added'));
     },
   });
@@ -113,12 +116,12 @@ function NewCategoryForm() {
           placeholder={translate('e.g. Payroll')}
           maxLength={CATEGORY_NAME_MAX}
           value={name}
-          onChange={({ target }) => setName(target.value)}
+          onChange={({ target }) => change({ name: target.value })}
         />
         <Select
           label={translate('Colour')}
           value={color}
-          onChange={({ target }) => setColor(target.value as CategoryColour)}
+          onChange={({ target }) => change({ color: target.value as CategoryColour })}
         >
           {CATEGORY_COLOURS.map((value) => (
             <option key={value} value={value}>

@@ -32,8 +32,7 @@ export const useWaitingUnassigned = (since: string | null) => useQuery(waitingQu
 export const shareUnassigned = (since: string | null) =>
   apiRequest<SharedOut>('POST', '/tickets/share-unassigned', { since }, { patience: LONG_PATIENCE_MS });
 
-export const saveRule = (rule: NewSortingRule, id?: string) =>
-  id ? apiRequest('PATCH', `/rules/${id}`, rule) : apiRequest('POST', '/rules', rule);
+export const addRule = (rule: NewSortingRule) => apiRequest('POST', '/rules', rule);
 export const changeRule = (id: string, change: SortingRuleChange) =>
   apiRequest('PATCH', `/rules/${id}`, change);
 export const deleteRule = (id: string) => apiRequest('DELETE', `/rules/${id}`);

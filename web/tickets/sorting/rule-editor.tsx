@@ -1,5 +1,4 @@
 import { useMutation } from '@tanstack/react-query';
-import { useState } from 'react';
 import type { SortingRule } from '#shared/records/tickets.ts';
 import type { NewSortingRule, RuleActions, RuleCondition } from '#shared/rules/sorting-rules.ts';
 import {
@@ -13,13 +12,14 @@ import { PRIORITIES, PRIORITY_LABELS, type Priority } from '#shared/vocabulary/t
 import controls from '#web/foundation/look/controls.module.css';
 import panel from '#web/foundation/look/panel.module.css';
 import { useCategories, usePeople, useQimoStatus } from '#web/foundation/queries.ts';
+import fields from '#web/foundation/ui/fields.module.css';
 import { Select, TextField } from '#web/foundation/ui/fields.tsx';
 import { FormSheet } from '#web/foundation/ui/form-sheet.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { BegunEarlier, useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { saveRule } from './queries.ts';
+import { addRule, changeRule } from './queries.ts';
 import { RuleConditions } from './rule-conditions.tsx';
-import style from './sorting.module.css';
 
 const NEW_RULE: NewSortingRule = {
   name: '',
@@ -37,19 +37,25 @@ const WHOLE_ACTIONS = {
   askKettoAi: false,
 } satisfies RuleActions;
 
+const UNCHANGED: Partial<NewSortingRule> = {};
+
 /** `rule` is null for a new one. */
 export function SortingRuleEditor({ rule, onClose }: { rule: SortingRule | null; onClose: () => void }) {
   const toast = useToast();
-  const [began] = useState(() => startOf(rule));
-  const [form, setForm] = useState(began);
+  const unsent = useUnsentForm(`sorting-rule.${rule?.id ?? 'new'}`, UNCHANGED);
+  const { form: edits, change, clear, wasWritten, sendOnce } = unsent;
+  const form = { ...startOf(rule), ...edits };
   const { name, conditions, actions, keepChecking, runsOn } = form;
-  const change = (changed: Partial<NewSortingRule>) => setForm((before) => ({ ...before, ...changed }));
+  const leave = () => {
+    clear();
+    onClose();
+  };
   const act = (changed: RuleActions) => change({ actions: { ...actions, ...changed } });
   const saving = useMutation({
-    mutationFn: () => saveRule(asSent(form), rule?.id),
+    mutationFn: () => (rule ? changeRule(rule.id, asSent(form)) : sendOnce(asSent(form), addRule)),
     onSuccess: () => {
       toast(rule ? translate('Rule saved') : translate('Rule added'));
-      onClose();
+      leave();
     },
   });
   const isWhole =
@@ -64,10 +70,13 @@ export function SortingRuleEditor({ rule, onClose }: { rule: SortingRule | null;
       isWhole={isWhole}
       sending={saving}
       lost={
-        JSON.stringify(form) !== JSON.stringify(began) && translate('What you changed in this rule is lost.')
+        JSON.stringify(form) !== JSON.stringify(startOf(rule)) &&
+        translate('What you changed in this rule is lost.')
       }
-      onClose={onClose}
+      isKept
+      onClose={leave}
     >
+      {wasWritten && <BegunEarlier onAfresh={clear} />}
       <TextField
         autoFocus
         dir="auto"
@@ -139,7 +148,7 @@ function RuleActionFields({ actions, onChange }: ActionFieldsProps) {
   const hasQimo = useQimoStatus().data?.enabled === true;
   return (
     <>
-      <fieldset className={style.group}>
+      <fieldset className={fields.field}>
         <legend>{translate('…then')}</legend>
         <div className={panel.two}>
           <Select

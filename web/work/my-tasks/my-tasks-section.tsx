@@ -21,18 +21,25 @@ export function MyTasksSection() {
   const { data, error, isPending } = useMyTasks();
   const isGuest = useIsGuest();
   // Whoever left in the middle of a task goes on with it.
-  const [adding, setAdding] = useState<'no' | 'yes' | 'left'>(() =>
+  const [adding, setAdding] = useState<'no' | 'yes' | 'left' | 'done'>(() =>
     isTaskBegun(membershipId) ? 'left' : 'no',
   );
   if (isGuest || isPending) return null;
   const tasks = data?.data ?? [];
-  const isOpen = adding !== 'no';
+  const isOpen = adding === 'yes' || adding === 'left';
   return (
     <section aria-label={translate('My tasks')} className={panel.panel}>
       <header className={classes(panel.head, rows.head)}>
         <h2>{translate('My tasks')}</h2>
         {!isOpen && (
-          <Button variant="ghost" size="sm" icon={<Plus />} onClick={() => setAdding('yes')}>
+          <Button
+            variant="ghost"
+            size="sm"
+            icon={<Plus />}
+            // oxlint-disable-next-line jsx-a11y/no-autofocus -- the form that had it is gone, and one task seldom comes alone
+            autoFocus={adding === 'done'}
+            onClick={() => setAdding('yes')}
+          >
             {translate('Add a task')}
           </Button>
         )}
@@ -46,7 +53,7 @@ export function MyTasksSection() {
         <TaskAddForm
           hasClients={data?.crm ?? false}
           takesFocus={adding === 'yes'}
-          onDone={() => setAdding('no')}
+          onDone={() => setAdding('done')}
         />
       )}
       {tasks.length > 0 && (

@@ -29,18 +29,15 @@ type Form = {
   steps: string;
   who: string;
   client: TaskClient | null;
-  /** The keys under which it went, and no answer came. */
-  attempts: readonly string[];
 };
 
 export function TaskAddForm({ hasClients, takesFocus, onDone }: TaskAddFormProps) {
   const me = useMe().me.membership?.id ?? '';
-  const { form, change, clientKey, clear, store } = useUnsentForm<Form>(NEW_TASK, {
+  const { form, change, sendOnce, clear } = useUnsentForm<Form>(NEW_TASK, {
     title: '',
     steps: '',
     who: me,
     client: null,
-    attempts: [],
   });
   const { title, steps: written } = form;
   const { data: people } = usePeople();
@@ -55,13 +52,9 @@ export function TaskAddForm({ hasClients, takesFocus, onDone }: TaskAddFormProps
   };
   const adding = useMutation({
     mutationFn: () => {
-      const insteadOf = form.attempts.filter((key) => key !== clientKey);
-      // Kept on the device before it goes: its answer may be lost, and the words be changed then.
-      const attempts = [...insteadOf, clientKey].slice(-taskLimits.attempts);
-      store.set((kept) => ({ ...kept, attempts }));
       const client = (hasClients && form.client) || null;
-      const task = { title: title.trim(), steps, assigneeId: who || null, client };
-      return addTask({ ...task, clientKey, insteadOf }, me);
+      const made = { title: title.trim(), steps, assigneeId: who || null, client };
+      return sendOnce(made, (task) => addTask(task, me));
     },
     onSuccess: close,
   });

@@ -2,6 +2,7 @@ import { queryOptions, useQuery } from '@tanstack/react-query';
 import type { FoundClients } from '#shared/records/crm.ts';
 import type { MyTasks, Task } from '#shared/records/tasks.ts';
 import type { StepChangeRequest, TaskChangeRequest } from '#shared/rules/tasks.ts';
+import type { Attempt } from '#shared/vocabulary/attempts.ts';
 import { apiRequest, queryString } from '#web/foundation/api.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { appQueryCache, showAnswer } from '#web/foundation/query-cache.ts';
@@ -12,11 +13,7 @@ type NewTask = {
   assigneeId: string | null;
   /** In the CRM. */
   client: { crmId: string; name: string } | null;
-  /** New with every task, and the same when it is sent again. */
-  clientKey: string;
-  /** The keys of earlier attempts that may have arrived, with other words. */
-  insteadOf?: readonly string[];
-};
+} & Attempt;
 
 /** Each change answers the task as it is then. */
 export const tasksApi = {
@@ -44,7 +41,7 @@ export async function addTask(task: NewTask, me: string): Promise<void> {
   const isMine = (added.assignee ?? added.createdBy).membershipId === me;
   const listed = appQueryCache.getQueryData(myTasksQuery.queryKey);
   // What it takes the place of has to go from the list too: its live event tells.
-  const isAlone = !task.insteadOf?.length;
+  const isAlone = task.insteadOf.length === 0;
   if (!isMine || !isAlone || !listed || listed.data.some(({ id }) => id === added.id)) return;
   await showAnswer(myTasksQuery, { ...listed, data: [...listed.data, added] });
 }

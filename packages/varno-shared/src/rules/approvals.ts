@@ -9,7 +9,17 @@ import {
 } from '../vocabulary/approvals.ts';
 import { areAllDifferent } from '../vocabulary/polls.ts';
 import { inEnglish } from '../words.ts';
-import { clientKey, countFromText, fileIds, id, neededText, text, trimmedText, utcTime } from './form.ts';
+import {
+  attempt,
+  countFromText,
+  fileIds,
+  id,
+  neededText,
+  optionalAttempt,
+  text,
+  trimmedText,
+  utcTime,
+} from './form.ts';
 
 const approvalDay = z.string().refine(isIsoDate, inEnglish('Use a date like 2026-11-03.'));
 const reason = neededText(1000, inEnglish('Say why.'));
@@ -105,6 +115,7 @@ const typeFields = z
 const usualApprovers = z.array(id).max(10);
 
 export const newApprovalTypeRule = z.object({
+  ...optionalAttempt,
   name: typeName,
   fields: typeFields,
   attachments: z.boolean().default(false),
@@ -120,7 +131,6 @@ export const approvalTypeChangesRule = z.object({
   approverIds: usualApprovers.optional(),
   rule: z.enum(APPROVAL_RULES).optional(),
 });
-export type ApprovalTypeChanges = z.output<typeof approvalTypeChangesRule>;
 
 export const approvalListQuery = z.object({
   tab: z.enum(APPROVAL_TABS).default('mine'),
@@ -138,5 +148,5 @@ export type ApprovalListQuery = z.output<typeof approvalListQuery>;
 export const approvalMessageRule = z.object({
   approval: newApprovalRule,
   fileIds: fileIds.default([]),
-  clientKey,
+  ...attempt,
 });

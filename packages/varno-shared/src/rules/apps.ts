@@ -19,8 +19,8 @@ const commandName = (otherwise?: string) =>
 export const newAppRule = z.object({
   name: neededText(APP_LIMITS.name, inEnglish('Give the app a name.')),
   description,
+  clientKey: clientKey.optional(),
 });
-export type NewApp = z.output<typeof newAppRule>;
 
 export const appChangesRule = z.object({
   name: trimmedText(1, APP_LIMITS.name).optional(),
@@ -34,15 +34,15 @@ export const appChangesRule = z.object({
 export type AppChanges = z.output<typeof appChangesRule>;
 
 /** An address that posts into one channel. */
-export const newWebhookRule = z.object({ conversationId: id });
+export const newWebhookRule = z.object({ conversationId: id, clientKey: clientKey.optional() });
 
 export const newCommandRule = z.object({
   name: commandName(inEnglish('Use 2 to 32 small letters, numbers, - or _, starting with a letter.')),
   description: neededText(APP_LIMITS.commandDescription, inEnglish('Say what the command does.')),
   usageHint: trimmedText(0, APP_LIMITS.commandUsageHint).nullish(),
   url: appAddress,
+  clientKey: clientKey.optional(),
 });
-export type NewCommand = z.output<typeof newCommandRule>;
 
 /** A command typed in a conversation, and what follows it. */
 export const runCommandRule = z.object({
@@ -72,4 +72,5 @@ export type AppAnswer = z.output<typeof appAnswerRule>;
 export const apiKeySchema = z.object({
   name: neededText(APP_LIMITS.keyName, inEnglish('Give the key a name, such as what will use it.')),
   access: z.enum(API_KEY_ACCESS),
+  clientKey: clientKey.optional(),
 });

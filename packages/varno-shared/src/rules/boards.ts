@@ -31,7 +31,7 @@ import {
   worldHeight,
   worldWidth,
 } from '../vocabulary/boards.ts';
-import { clientKey, countFromText, day, id, text, trimmedText } from './form.ts';
+import { clientKey, countFromText, day, id, optionalAttempt, text, trimmedText } from './form.ts';
 
 const whole = (least: number, most: number) => z.int().min(least).max(most);
 const within = (least: number, most: number) => z.number().min(least).max(most);
@@ -307,5 +307,5 @@ export const sendPdfRule = z.object({ conversationId: id.optional(), toGuests })
 export const approveBoardRule = z.object({ conversationId: id.nullable().default(null) });
 /** A report for a card with numbers; the body is the whole file. */
 export const boardUploadRule = z.object({ kind: z.literal('report') });
-export const shareToRule = z.object({ conversationId: id, clientKey: clientKey.optional() });
+export const shareToRule = z.object({ conversationId: id, ...optionalAttempt });
 export const boardLinkRule = z.object({ done: z.boolean() });

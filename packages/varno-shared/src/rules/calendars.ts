@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { MOST_ATTEMPTS } from '../vocabulary/attempts.ts';
 import { CALENDAR_PAGES, CALENDAR_PROVIDERS, CALENDAR_RANGES } from '../vocabulary/calendars.ts';
 import { inEnglish } from '../words.ts';
 import { id, neededText, text, trimmedText } from './form.ts';
@@ -19,6 +20,9 @@ export const calendarEventListQuery = z.object({
   tz: zoneName.optional(),
 });
 
+/** A client key with letters that the provider takes. */
+const eventKey = z.string().regex(/^[0-9a-v]{8,64}$/);
+
 /** An event made from chat. */
 export const newCalendarEventRule = z.object({
   title: neededText(200, inEnglish('Give the event a title.')),
@@ -33,10 +37,8 @@ export const newCalendarEventRule = z.object({
   meet: z.boolean().default(false),
   /** The conversation to post it in. */
   shareIn: id.optional(),
-  /** Sent twice it is one event. It is also the event's id at the provider, who takes no other letters. */
-  clientKey: z
-    .string()
-    .regex(/^[0-9a-v]{8,64}$/)
-    .optional(),
+  /** The key of the first attempt is also the event's id at the provider. */
+  clientKey: eventKey.optional(),
+  insteadOf: z.array(eventKey).max(MOST_ATTEMPTS).default([]),
 });
 export type NewCalendarEvent = z.output<typeof newCalendarEventRule>;

@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { MENTION_CHOICES, MESSAGE_TEXT_LIMIT, REACTIONS } from '../vocabulary/chat.ts';
 import { PRIORITIES, TICKET_LIMITS } from '../vocabulary/tickets.ts';
 import { inEnglish } from '../words.ts';
-import { clientKey, countFromText, fileIds, id, linkIds, text, time, trimmedText } from './form.ts';
+import { attempt, clientKey, countFromText, fileIds, id, linkIds, text, time, trimmedText } from './form.ts';
 
 const mentions = z.array(id).max(50);
 
@@ -55,14 +55,14 @@ const textMessageRule = z
     ...written,
     /** The share token of a card from a CRM page. */
     crmCard: text(0, 4000).optional(),
-    clientKey,
+    ...attempt,
     access: z.array(mentionAccessRule).max(50).default([]),
   })
   .refine(hasContent, noContent);
 
 export type NewTextMessage = z.output<typeof textMessageRule>;
 /** What other features let people post: a poll, a ticket. */
-export type NewCard = { clientKey: string };
+export type NewCard = { clientKey: string; insteadOf?: readonly string[] };
 
 /**
  * A new message of any kind. Cards are known by the field that carries them, and `cardRules` has their rules by it; a
@@ -106,7 +106,7 @@ export const messageEditRule = z.object({
 export const forwardMessageRule = z.object({
   conversationId: id,
   text: trimmedText(0, MESSAGE_TEXT_LIMIT).default(''),
-  clientKey,
+  ...attempt,
 });
 
 /** Makes a ticket from a message. */
@@ -158,4 +158,3 @@ export const reactionRule = z.union([
   z.object({ reaction: z.enum(REACTIONS) }),
   z.object({ emoji: z.string().refine(isEmoji, inEnglish('Choose one emoji.')) }),
 ]);
-export type NewReaction = z.output<typeof reactionRule>;

@@ -9,7 +9,7 @@ import {
 } from '../vocabulary/chat.ts';
 import { SEARCH_LENGTH } from '../vocabulary/search.ts';
 import { inEnglish } from '../words.ts';
-import { countFromText, id, neededText, optionalText, trimmedText } from './form.ts';
+import { countFromText, id, neededText, optionalAttempt, optionalText, trimmedText } from './form.ts';
 
 const channelName = z
   .string()
@@ -47,6 +47,7 @@ const groupName = neededText(60, inEnglish('Give the group a name'));
 const groupedConversations = z.array(id).max(500);
 
 export const newChannelGroupRule = z.object({
+  ...optionalAttempt,
   name: groupName,
   conversationIds: groupedConversations.default([]),
 });

@@ -3,6 +3,7 @@
  * only on demand. `z.object` drops the fields it does not list; headers are read with `z.looseObject`.
  */
 import { z } from 'zod';
+import { MOST_ATTEMPTS } from '../vocabulary/attempts.ts';
 import { MAX_MESSAGE_FILES, MAX_MESSAGE_LINKS } from '../vocabulary/files.ts';
 
 /** One thing that is wrong with a value: where (keys and indexes joined by dots, empty at the root) and what. */
@@ -55,6 +56,11 @@ export const id = z.guid();
 export const clientKey = z.string().regex(/^[A-Za-z0-9_-]{8,64}$/);
 
 export const looseClientKey = text(8, 64);
+
+/** The fields of an `Attempt`. */
+export const attempt = { clientKey, insteadOf: z.array(clientKey).max(MOST_ATTEMPTS).optional() };
+/** For what other programs also ask, or earlier pages. */
+export const optionalAttempt = { ...attempt, clientKey: clientKey.optional() };
 
 /** ISO 8601 date and time, with `Z` or an offset. */
 export const time = z.iso.datetime({ offset: true });

@@ -22,7 +22,7 @@ import {
   triviaSets,
   warmupPuzzlesPerDay,
 } from '../vocabulary/games.ts';
-import { clientKey, day, id, text, trimmedText } from './form.ts';
+import { attempt, day, id, optionalAttempt, text, trimmedText } from './form.ts';
 
 const whole = (least: number, most: number) => z.int().min(least).max(most);
 
@@ -181,11 +181,11 @@ const triviaQuestionRule = z.object({
 });
 
 /** POST /recess/trivia-questions */
-export const newTriviaQuestionRule = triviaQuestionRule.extend({ clientKey: clientKey.optional() });
+export const newTriviaQuestionRule = triviaQuestionRule.extend(optionalAttempt);
 
 /** PATCH /recess/trivia-questions/:id */
 export const triviaQuestionChangeRule = triviaQuestionRule.partial();
 
 /** Chat messages that invite to a game. */
-export const gameMessageRule = z.object({ game: gameInvitationRule, clientKey });
-export const groupGameMessageRule = z.object({ groupGame: groupGameInvitationRule, clientKey });
+export const gameMessageRule = z.object({ game: gameInvitationRule, ...attempt });
+export const groupGameMessageRule = z.object({ groupGame: groupGameInvitationRule, ...attempt });

@@ -135,6 +135,8 @@ export const pauseSibboRule = z
 /** `session`: of the device on which it was pressed, where that is the one that listens. Everybody has heard it again. */
 export const resumeSibboRule = z.object({ session: listenSession.optional() }).default({});
 
+export const markSibboRule = z.object({ clientKey: clientKey.optional() }).default({});
+
 /**
  * The body is what one person has said. `x-audio-at`: how many seconds after its session began. By that all that is said there
  * keeps its order, however long each piece is on its way.

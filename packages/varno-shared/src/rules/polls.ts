@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { areAllDifferent, POLL_LIMITS } from '../vocabulary/polls.ts';
 import { inEnglish } from '../words.ts';
-import { clientKey, neededText, trimmedText } from './form.ts';
+import { attempt, neededText, trimmedText } from './form.ts';
 
 /** The `poll` of a chat message. */
 export const newPollRule = z.object({
@@ -14,7 +14,6 @@ export const newPollRule = z.object({
   multiple: z.boolean().default(false),
   anonymous: z.boolean().default(false),
 });
-export type NewPoll = z.output<typeof newPollRule>;
 
 /** The indexes of the answers picked; an empty list takes the vote back. */
 export const pollVoteRule = z.object({
@@ -29,4 +28,4 @@ export const pollVoteRule = z.object({
 });
 
 /** A chat message that asks something. */
-export const pollMessageRule = z.object({ poll: newPollRule, clientKey });
+export const pollMessageRule = z.object({ poll: newPollRule, ...attempt });

@@ -9,7 +9,7 @@ import {
   memberIdentityPattern,
 } from '../vocabulary/presentations.ts';
 import { inEnglish } from '../words.ts';
-import { clientKey, id, trimmedText } from './form.ts';
+import { id, optionalAttempt, trimmedText } from './form.ts';
 import { slideMarkRule } from './marks.ts';
 
 const slide = z
@@ -44,7 +44,11 @@ const invited = z.array(id).max(MOST_INVITED).default([]);
 
 /** POST /presentations/:id/invite */
 export const presentationInviteRule = z
-  .object({ conversationIds: invited, membershipIds: invited, clientKey: clientKey.optional() })
+  .object({
+    conversationIds: invited,
+    membershipIds: invited,
+    ...optionalAttempt,
+  })
   .refine(({ conversationIds, membershipIds }) => conversationIds.length + membershipIds.length > 0, {
     path: ['conversationIds'],
     message: inEnglish('Choose a channel or someone to invite.'),

@@ -8,7 +8,7 @@ import {
   STARTER_SETS,
 } from '../vocabulary/sorting-rules.ts';
 import { PRIORITIES } from '../vocabulary/tickets.ts';
-import { id, trimmedText } from './form.ts';
+import { id, optionalAttempt, trimmedText } from './form.ts';
 
 const condition = z.object({
   field: z.enum(RULE_FIELDS),
@@ -38,6 +38,7 @@ const sortingRule = z.object({
 });
 
 export const newSortingRule = sortingRule.extend({
+  ...optionalAttempt,
   keepChecking: sortingRule.shape.keepChecking.default(false),
   runsOn: sortingRule.shape.runsOn.default('new_ticket'),
 });

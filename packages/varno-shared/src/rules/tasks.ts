@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { taskLimits } from '../vocabulary/tasks.ts';
 import { inEnglish } from '../words.ts';
-import { clientKey, id, lengthWithin } from './form.ts';
+import { attempt, clientKey, id, lengthWithin } from './form.ts';
 
 /** Text of one line: every run of white space becomes one space. */
 const taskText = (most: number) =>
@@ -22,8 +22,7 @@ export const newTaskRule = z.object({
     .nullable()
     .default(null),
   clientKey: clientKey.optional(),
-  /** The keys of earlier attempts with other words, of which nobody knows whether they arrived. */
-  insteadOf: z.array(clientKey).max(taskLimits.attempts).default([]),
+  insteadOf: attempt.insteadOf.default([]),
 });
 export type TaskCreateRequest = z.output<typeof newTaskRule>;
 

@@ -11,7 +11,7 @@ import {
 } from '../vocabulary/tickets.ts';
 import { inEnglish } from '../words.ts';
 import {
-  clientKey,
+  attempt,
   countFromText,
   emailAddress,
   fileIds,
@@ -211,5 +211,5 @@ export const sharedTicketRule = z.object({
   ticketId: id,
   text: trimmedText(0, 2000).default(''),
   mentions: z.array(id).max(50).default([]),
-  clientKey,
+  ...attempt,
 });

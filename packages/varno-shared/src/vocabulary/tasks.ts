@@ -1,16 +1,12 @@
 import type { Task, TaskStep } from '../records/tasks.ts';
 
-/**
- * Lengths of a task's title and of each step, the most steps (and those of a draft), new tasks in an hour, and attempts to
- * send one that are remembered.
- */
+/** Lengths of a task's title and of each step, the most steps (and those of a draft), and new tasks in an hour. */
 export const taskLimits = {
   title: 200,
   step: 200,
   steps: 10,
   draftSteps: 6,
   addedPerHour: 60,
-  attempts: 20,
 } as const;
 
 export const nextDueOf = (steps: readonly TaskStep[]): string | null =>

@@ -51,6 +51,7 @@ export const usualRepliesOf = (membershipId: string): UsualReply[] =>
 
 /** So few at a time that nobody waits for it. */
 const STEP = 100;
+const REST_MS = 100;
 const LONGEST = 120;
 const KEPT_DAYS = 90;
 const SEEN_ONCE_DAYS = 14;
@@ -63,7 +64,7 @@ const FIRST_NIGHT = 20_000;
 const countNext = dueJob('count-usual-replies', ({ from }: { from: number }) => {
   const counted = countReplies(from);
   if (counted > from) {
-    scheduleIn(countNext, 20, { from: counted });
+    scheduleIn(countNext, REST_MS, { from: counted });
     return;
   }
   run(

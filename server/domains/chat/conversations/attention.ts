@@ -2,7 +2,7 @@
 import type { Member } from '#server/core/accounts.ts';
 import { fromAreas } from '#server/core/areas.ts';
 import { now } from '#server/core/clock.ts';
-import { get, run, sql, update, write } from '#server/core/database.ts';
+import { get, run, sql, update, write, writeLightly } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { forbidden } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
@@ -19,7 +19,7 @@ export const attentionRoutes = [
     '/chat/conversations/:conversation/read',
     { can: 'chat.use', guests: true, sees: { conversation: readableConversation }, body: readMarkRule },
     ({ member, conversation, body }) => {
-      return write(() => {
+      return writeLightly(() => {
         markRead(member, conversation.id, body.seq);
         return get<ReadMark>(
           sql`select lastReadSeq from conversationMembers where ${placeOf(member, conversation.id)}`,

@@ -1,4 +1,5 @@
 /** Passes messages on to other conversations. */
+import type { z } from 'zod';
 import type { Member } from '#server/core/accounts.ts';
 import { fromAreas } from '#server/core/areas.ts';
 import { all, sql, update, write } from '#server/core/database.ts';
@@ -10,6 +11,7 @@ import { canForward, partToForward } from '#shared/vocabulary/chat-messages.ts';
 import { conversationFor } from '../conversations/conversations.ts';
 import { addMessage } from '../public/add-message.ts';
 import type { Carried } from '../public/cards.ts';
+import { takeBackAttempts } from './attempts.ts';
 import { messageFor, wholeMessage } from './messages.ts';
 import { checkContent, postedWith } from './posting.ts';
 
@@ -18,21 +20,21 @@ export const forwardingRoutes = [
     'POST',
     '/chat/messages/:message/forward',
     { can: 'chat.use', sees: { message: wholeMessage }, body: forwardMessageRule },
-    ({ member, message, body: { conversationId, text, clientKey } }) =>
+    ({ member, message, body }) =>
       write(() => {
-        const earlier = postedWith(member, conversationId, clientKey);
-        return messageFor(member, earlier ?? forward(member, message, { conversationId, text, clientKey }));
+        const earlier = postedWith(member, body.conversationId, body.clientKey);
+        return messageFor(member, earlier ?? forward(member, message, body));
       }),
   ),
 ];
 
-type Forwarding = { conversationId: string; text: string; clientKey: string };
+type Forwarding = z.output<typeof forwardMessageRule>;
 
 /** The files go along, and stay when the first message is deleted. */
 function forward(
   member: Member,
   message: ChatMessage,
-  { conversationId, text, clientKey }: Forwarding,
+  { conversationId, text, clientKey, insteadOf }: Forwarding,
 ): string {
   if (!canForward(message)) throw new Refusal(422, 'invalid', 'This message cannot be forwarded.');
   const part = partToForward(message);
@@ -49,6 +51,7 @@ function forward(
   // They still belong to the message that brought them, and their time goes on.
   const linkIds = message.links.map((link) => link.id);
   update('messages', { linkIds: JSON.stringify(linkIds) }, sql`id = ${id}`);
+  takeBackAttempts(member, insteadOf);
   return id;
 }
 

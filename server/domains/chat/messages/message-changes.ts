@@ -1,4 +1,5 @@
 /** What becomes of a message once it is there. */
+import type { Member } from '#server/core/accounts.ts';
 import { tellOfEnd } from '#server/core/areas.ts';
 import { now } from '#server/core/clock.ts';
 import { anyOf, run, sql, update, write } from '#server/core/database.ts';
@@ -9,7 +10,7 @@ import { expireLinksOf } from '#server/domains/files/public/temp-links.ts';
 import type { ChatMessage } from '#shared/records/chat.ts';
 import { messageEditRule } from '#shared/rules/chat.ts';
 import { membersIn, readableMessage } from '../public/access.ts';
-import { tellOfChange } from '../public/news.ts';
+import { type Told, tellOfChange } from '../public/news.ts';
 import { messageFor, messageWith } from './messages.ts';
 
 export const messageChangeRoutes = [
@@ -39,20 +40,7 @@ export const messageChangeRoutes = [
     'DELETE',
     '/chat/messages/:message',
     { can: 'chat.use', guests: true, key: 'write', sees: { message: messageWith('delete') } },
-    ({ member, message }) =>
-      write(() => {
-        const nothing = { text: '', quoteId: null, fileIds: '[]', linkIds: '[]', extras: '{}' };
-        update('messages', { ...nothing, deletedAt: now(), pinnedAt: null }, sql`id = ${message.id}`);
-        for (const table of [sql`mentions`, sql`messageCards`]) {
-          run(sql`delete from ${table} where messageId = ${message.id}`);
-        }
-        tellOfEnd('chatMessage', { messageId: message.id, deletedById: member.membershipId });
-        dropCarriers([message.id]);
-        expireLinksOf(message.id);
-        tellOfChange(message);
-        // It does not count as unread any more.
-        emit({ membershipIds: membersIn(message.conversationId) }, { type: 'sidebar' });
-      }),
+    ({ member, message }) => write(() => deleteMessage(message, member)),
   ),
   route(
     'POST',
@@ -90,6 +78,22 @@ export const messageChangeRoutes = [
       }),
   ),
 ];
+
+/** Part of a write. */
+export function deleteMessage(message: Told, { membershipId: deletedById }: Member): void {
+  const { id: messageId, conversationId } = message;
+  const nothing = { text: '', quoteId: null, fileIds: '[]', linkIds: '[]', extras: '{}' };
+  update('messages', { ...nothing, deletedAt: now(), pinnedAt: null }, sql`id = ${messageId}`);
+  for (const table of [sql`mentions`, sql`messageCards`]) {
+    run(sql`delete from ${table} where messageId = ${messageId}`);
+  }
+  tellOfEnd('chatMessage', { messageId, deletedById });
+  dropCarriers([messageId]);
+  expireLinksOf(messageId);
+  tellOfChange(message);
+  // It does not count as unread any more.
+  emit({ membershipIds: membersIn(conversationId) }, { type: 'sidebar' });
+}
 
 function pin(message: ChatMessage, pinnedAt: string | null): void {
   write(() => {

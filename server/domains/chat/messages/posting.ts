@@ -24,6 +24,7 @@ import { readableConversation, readableMessages } from '../public/access.ts';
 import { addMessage, type StoredExtras } from '../public/add-message.ts';
 import type { Carried } from '../public/cards.ts';
 import { tagUnderTicket } from '../tags/mention-access.ts';
+import { takeBackAttempts } from './attempts.ts';
 import { cardAlong, cardPosts } from './cards.ts';
 import { forgetDraft, messageOf } from './drafts.ts';
 import { messageFor, wholeMessage } from './messages.ts';
@@ -120,6 +121,8 @@ export function postMessage(
         ...(letIn.length > 0 && { letIn: letIn.map(({ name }) => name) }),
       },
     });
+    // Now: its files belong to this one too.
+    takeBackAttempts(member, message.insteadOf);
     if ('text' in message) forgetDraft(member, message, id);
     const waiting = waitingWith(authorId, draftKey);
     if (waiting) stopWaiting(waiting);

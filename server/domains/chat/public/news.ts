@@ -6,7 +6,8 @@ import type { LiveEvent } from '#shared/records/live-events.ts';
 import { membersIn } from './access.ts';
 import { hearersOf } from './onlookers.ts';
 
-type Told = { id: string; conversationId: string; parentId: string | null };
+/** The message that it is about. */
+export type Told = { id: string; conversationId: string; parentId: string | null };
 
 /** A new message. */
 export function tellOfMessage(message: Told): void {

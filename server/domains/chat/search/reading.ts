@@ -1,5 +1,5 @@
 /** Keeps the index of messages. The database notes which are new or changed, and those from before there was an index. */
-import { all, anyOf, get, insert, run, sql, write } from '#server/core/database.ts';
+import { all, anyOf, get, insert, run, sql, writeLightly } from '#server/core/database.ts';
 import { keepIndex, takeNewest } from '#server/core/keep-index.ts';
 import { partsOf } from '#server/core/word-parts.ts';
 import type { MessageExtras } from '#shared/records/chat.ts';
@@ -21,7 +21,7 @@ import {
 /** Whoever searches waits for the newest messages, but not for years of them. */
 const MOST_BEFORE_SEARCH = 1000;
 
-export const keepReading = () => keepIndex({ name: 'messages', take: readMessages, atOnce: 50, busyMs: 10 });
+export const keepReading = () => keepIndex({ name: 'messages', take: readMessages, atOnce: 50 });
 
 export const readNewest = () => takeNewest(readMessages, MOST_BEFORE_SEARCH);
 
@@ -40,7 +40,7 @@ type Row = {
 /** The newest ones first. Answers how many there were. */
 function readMessages(most: number): number {
   if (!get(sql`select 1 from unreadMessages limit 1`)) return 0;
-  return write(() => {
+  return writeLightly(() => {
     const rows = all<Row>(
       sql`select rowKey, organizationId, conversationId, authorId, text, extras,
             (select group_concat(name, char(10)) from files where id in (select value from json_each(fileIds))) as fileNames,

@@ -1,6 +1,6 @@
 /** The groups into which people sort their channels. Nobody else sees them. */
-import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
+import { put, withId } from '#server/core/attempts.ts';
 import { all, anyOf, get, insert, run, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { recordOf } from '#server/core/records.ts';
@@ -24,13 +24,12 @@ const ownGroup = recordOf<{ position: number }>(
 export const groupRoutes = [
   route('POST', '/chat/groups', { can: 'everyone', body: newChannelGroupRule }, ({ member, body }) =>
     write(() => {
-      const { name, conversationIds } = body;
-      // The answer to the first request may have been lost.
+      const { id, name, conversationIds } = withId(member, body);
       const sameIds = JSON.stringify(channelsAmong(member, conversationIds));
       const earlier = groupsOf(member).find(
         (group) => group.name === name && JSON.stringify(group.conversationIds) === sameIds,
       );
-      return earlier ?? makeGroup(member, name, conversationIds);
+      return earlier ?? makeGroup(member, { id, name }, conversationIds);
     }),
   ),
   route(
@@ -66,15 +65,18 @@ export const groupRoutes = [
   ),
 ];
 
-function makeGroup(member: Member, name: string, conversationIds: readonly string[]): ChannelGroup {
+function makeGroup(
+  member: Member,
+  group: { id: string; name: string },
+  conversationIds: readonly string[],
+): ChannelGroup {
   const { membershipId, organizationId } = member;
-  const id = randomUUID();
   const last = get<{ position: number | null }>(
     sql`select max(position) as position from channelGroups where membershipId = ${membershipId}`,
   );
-  insert('channelGroups', { id, membershipId, organizationId, name, position: (last?.position ?? 0) + 1 });
-  fillGroup(member, id, conversationIds);
-  return changed(member, id);
+  put('channelGroups', group, { membershipId, organizationId, position: (last?.position ?? 0) + 1 });
+  fillGroup(member, group.id, conversationIds);
+  return changed(member, group.id);
 }
 
 /** A channel that was in another group leaves that. */

@@ -1,8 +1,6 @@
 /** What stands in pictures, as far as a program can read it. */
-import { execFile } from 'node:child_process';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { promisify } from 'node:util';
 import { all, sql } from '#server/core/database.ts';
 import { runProgram } from '#server/core/files/programs.ts';
 import type { Language } from '#shared/languages.ts';
@@ -40,14 +38,16 @@ const PACKAGES: Record<Language, string> = {
   ml: 'mal',
 };
 
+type Running = { most: number; signal: AbortSignal; folder: string };
+
 let installed: Promise<string[]> | undefined;
 
 /** Most papers have some of it, in most countries. */
 const USUAL = 'eng';
 
 /** Of those that are installed, the ones in which people there read: with each other one it takes more words for what they are not. */
-async function languagesOf(organizationId: string): Promise<string> {
-  installed ??= installedLanguages();
+async function languagesOf(organizationId: string, running: Running): Promise<string> {
+  installed ??= installedLanguages(running);
   const there = await installed.catch((error: unknown) => {
     // The next picture asks again.
     installed = undefined;
@@ -62,9 +62,10 @@ async function languagesOf(organizationId: string): Promise<string> {
   return (known.length > 0 ? known : there).slice(0, MOST_LANGUAGES).join('+');
 }
 
-async function installedLanguages(): Promise<string[]> {
-  const { stdout } = await promisify(execFile)('tesseract', ['--list-langs']);
-  const codes = stdout.split('\n').slice(1);
+async function installedLanguages(running: Running): Promise<string[]> {
+  const parts: Uint8Array[] = [];
+  await runProgram('tesseract', ['--list-langs'], { ...running, take: (bytes) => parts.push(bytes) });
+  const codes = Buffer.concat(parts).toString().split('\n').slice(1);
   return codes.map((code) => code.trim()).filter((code) => code !== '' && code !== 'osd');
 }
 
@@ -73,11 +74,10 @@ export async function readPicture(
   name: string,
   { folder, organizationId, signal }: { folder: string; organizationId: string; signal: AbortSignal },
 ): Promise<string> {
-  const languages = await languagesOf(organizationId);
+  const running = { most: MOST_MS, signal, folder };
+  const languages = await languagesOf(organizationId, running);
   await runProgram('tesseract', [name, name, '-l', languages, 'tsv'], {
-    most: MOST_MS,
-    signal,
-    folder,
+    ...running,
     settings: { OMP_THREAD_LIMIT: '1' },
   });
   return sureWords(await readFile(join(folder, `${name}.tsv`), 'utf8'));

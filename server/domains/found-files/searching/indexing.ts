@@ -1,5 +1,5 @@
 /** Keeps the index of files. The database notes which of them are new, were read or lie elsewhere now. */
-import { all, anyOf, get, insert, run, sql, write } from '#server/core/database.ts';
+import { all, anyOf, get, insert, run, sql, writeLightly } from '#server/core/database.ts';
 import { keepIndex, takeNewest } from '#server/core/keep-index.ts';
 import { kindFromName } from '#shared/vocabulary/files.ts';
 import { waitsToBeRead } from '../reading/readers.ts';
@@ -9,7 +9,7 @@ import { partsOfPlaces } from './places.ts';
 /** Whoever searches waits for the newest files, but not for years of them. */
 const MOST_BEFORE_SEARCH = 50;
 
-export const keepIndexing = () => keepIndex({ name: 'files', take: indexChanged, atOnce: 20, busyMs: 20 });
+export const keepIndexing = () => keepIndex({ name: 'files', take: indexChanged, atOnce: 20 });
 
 export const indexNewest = () => takeNewest(indexChanged, MOST_BEFORE_SEARCH);
 
@@ -26,7 +26,7 @@ type Row = {
 /** The newest ones first. Answers how many there were. */
 export function indexChanged(most: number): number {
   if (!get(sql`select 1 from changedFiles limit 1`)) return 0;
-  return write(() => {
+  return writeLightly(() => {
     const keys = all<{ rowKey: number }>(
       sql`select rowKey from changedFiles order by rowKey desc limit ${most}`,
     ).map(({ rowKey }) => rowKey);

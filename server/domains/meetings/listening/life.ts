@@ -161,16 +161,18 @@ export async function resumeSibbo(place: Place, session: string | undefined): Pr
   return stateFor(place);
 }
 
-/** The words before it are written down a moment later, and belong to it then. */
-export function markSibbo(place: Place): Promise<CallSibboState> {
+/** The words before it are written down a moment later, and belong to it then. The same client key is one mark. */
+export function markSibbo(place: Place, clientKey?: string): Promise<CallSibboState> {
   write(() => {
     const { id: meetingId, ...sibbo } = ownSibbo(place);
+    const marked = sql`meetingId = ${meetingId} and clientKey = ${clientKey}`;
+    if (get(sql`select 1 from meetingNotes where ${marked}`)) return;
     const { n, text } = get<{ n: number; text: string | null }>(
       sql`select coalesce(max(n), 0) + 1 as n, (select substr(text, 1, 2000) from meetingLines
             where meetingId = ${meetingId} order by at desc limit 1) as text
           from meetingNotes where meetingId = ${meetingId}`,
     ) ?? { n: 1, text: null };
-    insert('meetingNotes', { meetingId, n, label: 'marked', text: text ?? '', at: now() });
+    insert('meetingNotes', { meetingId, n, label: 'marked', text: text ?? '', at: now(), clientKey });
     tellOfMeeting({ id: meetingId, hostId: sibbo.hostId });
   });
   return stateFor(place);

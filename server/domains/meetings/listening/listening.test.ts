@@ -101,7 +101,8 @@ test('each word stands once, under its speaker and in its order, however late it
   await hear(ann, 0, 9.9);
   await allWrittenDown();
   await hear(ann, 9.9, 13.9);
-  await press(ann, '/mark');
+  // Pressed again, because the answer was lost.
+  for (const clientKey of ['one-mark', 'one-mark']) await press(ann, '/mark', { clientKey });
   await hear(gus, 15, 16);
   await allWrittenDown();
   passTime(120_000);

@@ -6,6 +6,7 @@ import {
   heardPieceHeaders,
   listenBeatRule,
   listenSessionRule,
+  markSibboRule,
   pauseSibboRule,
   pressedRule,
   resumeSibboRule,
@@ -30,7 +31,9 @@ function routesIn(kind: Place['kind'], finder: Finder<Place, Account>) {
     accountRoute('POST', `${path}/resume`, { sees, body: resumeSibboRule }, (given) =>
       resumeSibbo(its(given), given.body.session),
     ),
-    accountRoute('POST', `${path}/mark`, { sees }, (given) => markSibbo(its(given))),
+    accountRoute('POST', `${path}/mark`, { sees, body: markSibboRule }, (given) =>
+      markSibbo(its(given), given.body.clientKey),
+    ),
     accountRoute('POST', `${path}/end`, { sees, body: pressedRule }, (given) =>
       endSibbo(its(given), given.body.ago),
     ),

@@ -89,5 +89,5 @@ export function postLadder(
         where authorId = ${member.membershipId} and conversationId = ${conversationId}
           and clientKey between ${key} and ${`${key}~`} and deletedAt is not null`,
   ) ?? { deleted: 0 };
-  postText(member, conversationId, text, deleted > 0 ? `${key}-${deleted}` : key);
+  postText(member, conversationId, text, { clientKey: deleted > 0 ? `${key}-${deleted}` : key });
 }

@@ -1,5 +1,7 @@
 /** The organization's own labels for its tickets. Their list, with its counts, is the tickets' area's to answer. */
+
 import { randomUUID } from 'node:crypto';
+import { put, withId } from '#server/core/attempts.ts';
 import { all, get, insert, run, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { ofOrganization, recordOf } from '#server/core/records.ts';
@@ -28,9 +30,11 @@ export const categoryRoutes = [
   route('POST', '/categories', { can: 'varno.manage', body: newCategoryRule }, ({ member, body }) =>
     write((): Category => {
       const { organizationId } = member;
-      needFreeName(organizationId, body.name);
+      const category = withId(member, body);
+      needFreeName(organizationId, category.name, category.id);
+      put('categories', category, { organizationId, position: placeAtEnd(table, organizationId) });
       emit({ organizationId }, { type: 'settings' });
-      return { id: addCategory(organizationId, body), ...body, openCount: 0 };
+      return { ...category, openCount: 0 };
     }),
   ),
   route(

@@ -1,6 +1,8 @@
 /** The rules that file incoming e-mail, in the order in which they run. */
+
 import { randomUUID } from 'node:crypto';
-import { all, get, insert, run, sql, update, write } from '#server/core/database.ts';
+import { put, withId } from '#server/core/attempts.ts';
+import { all, get, run, sql, update, write } from '#server/core/database.ts';
 import type { HandOver } from '#server/core/domain.ts';
 import { emit } from '#server/core/live-events.ts';
 import { ofOrganization, recordOf } from '#server/core/records.ts';
@@ -14,6 +16,7 @@ import {
   type RuleActions,
   sortingRuleChange,
 } from '#shared/rules/sorting-rules.ts';
+import type { Attempt } from '#shared/vocabulary/attempts.ts';
 import { freePlace, placeAtEnd } from '../places.ts';
 
 export const sortingRuleTables = {
@@ -42,9 +45,10 @@ export const sortingRuleRoutes = [
   route('POST', '/rules', { can: 'varno.manage', body: newSortingRule }, ({ member, body }) =>
     write(() => {
       const { organizationId } = member;
-      needActions(organizationId, body.actions);
-      // It comes again when its answer was lost; a second one of its kind would do nothing.
-      const id = sameRule(organizationId, body) ?? addSortingRule(organizationId, body, 'person');
+      const rule = withId(member, body);
+      needActions(organizationId, rule.actions);
+      // A second one of its kind would do nothing.
+      const id = sameRule(organizationId, rule) ?? addSortingRule(organizationId, rule, 'person');
       emit({ organizationId }, { type: 'settings' });
       return sortingRulesOf(organizationId).find((rule) => rule.id === id);
     }),
@@ -99,22 +103,19 @@ function needActions(organizationId: string, { categoryId, assigneeMembershipId 
   }
 }
 
+type SortingRuleToAdd = Omit<NewSortingRule, keyof Attempt> & { id?: string };
+
 /** Part of a write. `source` tells who set the rule up. */
 export function addSortingRule(
   organizationId: string,
-  { conditions, actions, ...plain }: NewSortingRule,
+  { id = randomUUID(), conditions, actions, ...plain }: SortingRuleToAdd,
   source: string,
 ): string {
-  const id = randomUUID();
-  insert('sortingRules', {
-    id,
-    organizationId,
-    ...plain,
-    source,
-    position: placeAtEnd(table, organizationId),
-    conditions: JSON.stringify(conditions),
-    actions: JSON.stringify(actions),
-  });
+  put(
+    'sortingRules',
+    { id, ...plain, conditions: JSON.stringify(conditions), actions: JSON.stringify(actions) },
+    { organizationId, source, position: placeAtEnd(table, organizationId) },
+  );
   return id;
 }
 

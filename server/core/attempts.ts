@@ -1,0 +1,32 @@
+/** What somebody makes has the same id whenever its request comes: it is found again when the answer was lost, and not made twice. */
+import { createHash, randomUUID } from 'node:crypto';
+import type { Attempt } from '#shared/vocabulary/attempts.ts';
+import type { Member } from './accounts.ts';
+import { insert, sql, update, type Value } from './database.ts';
+
+/** What a request brought, with the id of the record in place of its keys. */
+export function withId<Body extends Partial<Attempt>>(
+  { membershipId }: Member,
+  { clientKey = randomUUID(), insteadOf = [], ...made }: Body,
+): Omit<Body, keyof Attempt> & { id: string } {
+  const [first = clientKey] = insteadOf;
+  const name = createHash('sha256').update(`${membershipId} ${first}`).digest('hex');
+  const id = [
+    name.slice(0, 8),
+    name.slice(8, 12),
+    name.slice(12, 16),
+    name.slice(16, 20),
+    name.slice(20, 32),
+  ];
+  return { ...made, id: id.join('-') };
+}
+
+/** Part of a write. `ofNew`: what it has from the beginning, and keeps. */
+export function put(
+  table: string,
+  { id, ...columns }: Record<string, Value> & { id: string },
+  ofNew: Record<string, Value>,
+): void {
+  const isThere = update(table, columns, sql`id = ${id}`);
+  if (!isThere) insert(table, { id, ...ofNew, ...columns });
+}
