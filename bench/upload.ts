@@ -1,11 +1,12 @@
 /**
- * Somebody sends 200 MiB from the chat and somebody else downloads them: the memory of the page and of the server has to
- * stay as it was. Needs built pages.
+ * Somebody sends a film of nearly 200 MiB from the chat and somebody else downloads it: the memory of the page and of the
+ * server has to stay as it was. A film of a second goes first, which tells what the first file of a page takes whatever
+ * its size. Needs built pages.
  */
-import { randomBytes } from 'node:crypto';
-import { appendFileSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { setInterval } from 'node:timers/promises';
 import { chromium } from '@playwright/test';
 import { closeDatabase, openDatabase } from '#server/core/database.ts';
@@ -13,7 +14,6 @@ import { SESSION_COOKIE } from '#server/core/routes.ts';
 import { makeOrganization, makePerson } from '#server/core/testing.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { domains } from '#server/domains/index.ts';
-import { MAX_LINK_BYTES, UPLOAD_PIECE_BYTES } from '#shared/vocabulary/files.ts';
 import { launchOptions } from '../tests/support/chromium.ts';
 import { startServer } from '../tests/support/server.ts';
 import { monitoring, sinceLast } from '../tests/support/server-monitor.ts';
@@ -24,18 +24,24 @@ openDatabase(join(data, 'varno.db'), domains);
 const ann = makePerson(makeOrganization(), 'Ann');
 const conversationId = makeConversation([ann], { name: 'tea' });
 closeDatabase();
-const film = join(data, 'film.mov');
-for (let size = 0; size < MAX_LINK_BYTES; size += UPLOAD_PIECE_BYTES) {
-  appendFileSync(film, randomBytes(UPLOAD_PIECE_BYTES));
+
+/** 23 Mbit a second, as phones film. */
+function film(seconds: number): string {
+  const path = join(data, `${seconds}-seconds.mp4`);
+  const size = ['-b:v', '23.5M', '-minrate', '23.5M', '-maxrate', '23.5M', '-bufsize', '2M'];
+  const coding = ['-c:v', 'libx264', '-preset', 'ultrafast', '-x264-params', 'nal-hrd=cbr', ...size];
+  const picture = ['-f', 'lavfi', '-i', 'testsrc2=s=1280x720:r=30', '-t', String(seconds)];
+  execFileSync('ffmpeg', ['-v', 'error', ...picture, ...coding, path]);
+  return path;
 }
+const [short, long] = [film(1), film(70)];
 
 const browser = await chromium.launch(launchOptions);
 const context = await browser.newContext({ baseURL: server.address });
 await context.addCookies([{ name: SESSION_COOKIE, value: ann.token, url: server.address }]);
 const page = await context.newPage();
 await page.goto(`/app/chat/${conversationId}`);
-const chooser = page.waitForEvent('filechooser');
-await page.getByRole('button', { name: 'Attach files' }).click();
+await page.getByRole('button', { name: 'Attach files' }).waitFor();
 
 const { processInfo } = await (await browser.newBrowserCDPSession()).send('SystemInfo.getProcessInfo');
 const pages = processInfo.filter(({ type }) => type === 'renderer');
@@ -45,29 +51,41 @@ const pageMemory = () =>
     const status = readFileSync(`/proc/${id}/status`, 'utf8');
     return total + Math.round(Number(/RssAnon:\s+(\d+)/.exec(status)?.[1]) / 1024);
   }, 0);
-const watching = new AbortController();
-const before = { page: pageMemory(), server: 0 };
-let most = before.page;
-const watch = async () => {
-  for await (const _ of setInterval(20, undefined, watching)) most = Math.max(most, pageMemory());
-};
-const watched = watch().catch(() => {});
-await sinceLast();
-before.server = (await sinceLast()).memory;
 
-const start = performance.now();
-await (await chooser).setFiles(film);
-await page.getByText('200 MB · Temporary link').waitFor({ timeout: 120_000 });
-const seconds = ((performance.now() - start) / 1000).toFixed(1);
-watching.abort();
-await watched;
-await page.getByRole('form', { name: 'Message #tea' }).getByRole('textbox').press('Enter');
-const address = await page.getByRole('link', { name: 'Download' }).getAttribute('href');
-await (await fetch(address ?? '')).body?.pipeTo(new WritableStream());
+/** Attaches a film, and tells how much page and server took at most until it was there, and for how long. */
+async function send(path: string) {
+  const before = { page: pageMemory(), server: 0 };
+  const most = { ...before };
+  const watching = new AbortController();
+  const watch = async () => {
+    for await (const _ of setInterval(20, undefined, watching)) most.page = Math.max(most.page, pageMemory());
+  };
+  const watched = watch().catch(() => {});
+  await sinceLast();
+  before.server = (await sinceLast()).memory;
+  const start = performance.now();
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: 'Attach files' }).click();
+  await (await chooser).setFiles(path);
+  await page.locator('li[data-state="ready"]').waitFor({ timeout: 120_000 });
+  const seconds = ((performance.now() - start) / 1000).toFixed(1);
+  watching.abort();
+  await watched;
+  most.server = (await sinceLast()).memory;
+  await page.getByRole('form', { name: 'Message #tea' }).getByRole('textbox').press('Enter');
+  await page.locator('li[data-state="ready"]').waitFor({ state: 'detached' });
+  const grew = (who: 'page' | 'server') =>
+    `the ${who}'s memory went from ${before[who]} MB to ${most[who]} MB`;
+  console.log(`${basename(path)} went up in ${seconds} s: ${grew('page')}, ${grew('server')} at most.`);
+}
+
+await send(short);
+await send(long);
+const address = await page.getByRole('link', { name: 'Download' }).last().getAttribute('href');
+const before = (await sinceLast()).memory;
+await (await fetch(new URL(address ?? '', server.address))).body?.pipeTo(new WritableStream());
 const { memory } = await sinceLast();
-console.log(`200 MiB went up in ${seconds} s.`);
-console.log(`The page's memory went from ${before.page} MB to ${most} MB at most.`);
-console.log(`The server's memory went from ${before.server} MB to ${memory} MB at most.`);
+console.log(`While it went down again, the server's memory went from ${before} MB to ${memory} MB at most.`);
 
 await browser.close();
 await server.stop();
