@@ -1,14 +1,29 @@
 import { fileURLToPath } from 'node:url';
 import { defineConfig } from 'vitest/config';
 
+const PHONES = 'web/shell/phone/**/*.test.ts';
+
+const pages = (name: string, which: { include: string[]; exclude?: string[]; isolate?: boolean }) => ({
+  extends: true as const,
+  test: {
+    name,
+    environment: './tests/support/page-environment.ts',
+    setupFiles: ['tests/support/jsdom.ts'],
+    // It hears of its page's window.
+    server: { deps: { inline: [/@tanstack/] } },
+    ...which,
+  },
+});
+
 export default defineConfig({
   cacheDir: '.cache/vitest',
   test: {
     isolate: false,
     // A busy machine takes its time; a test that passes does not wait longer for it.
-    testTimeout: 20_000,
+    testTimeout: 60_000,
     expect: { poll: { timeout: 5000 } },
     setupFiles: ['tests/support/fresh-start.ts'],
+    sequence: { setupFiles: 'list' },
     projects: [
       {
         extends: true,
@@ -21,17 +36,9 @@ export default defineConfig({
           globalSetup: 'tests/support/unit-data.ts',
         },
       },
-      {
-        extends: true,
-        test: {
-          name: 'pages',
-          environment: 'jsdom',
-          include: ['web/**/*.test.{ts,tsx}'],
-          setupFiles: ['tests/support/jsdom.ts'],
-          // Pages go on for a moment after a test, and the next file's would hear of it: of a timer, a full device, a made-up phone.
-          isolate: true,
-        },
-      },
+      pages('pages', { include: ['web/**/*.test.{ts,tsx}'], exclude: [PHONES] }),
+      // Capacitor keeps to the first phone that it meets.
+      pages('phones', { include: [PHONES], isolate: true }),
     ],
   },
 });

@@ -1,7 +1,8 @@
 /**
  * How long e-mails take: to clean one when it comes in, as long as 200,000 characters and twice and four times that,
  * which should take about twice and four times as long; and until one of 200,000 characters shows, which has to be
- * within 100 ms, and so does every e-mail that is meant to keep the browser busy, within a second.
+ * within 100 ms: what fills the screen, and the rest right after it. Every e-mail that is meant to keep the browser busy
+ * shows whole within a second.
  */
 import { chromium } from '@playwright/test';
 import { build, preview } from 'vite';
@@ -74,33 +75,53 @@ await build(site);
 const server = await preview({ ...site, preview: { port: 0 } });
 const browser = await chromium.launch(launchOptions);
 const page = await browser.newPage({ viewport: { width: 700, height: 900 } });
-/** In a page that has shown no e-mail yet. */
-async function timeToShow(html: string): Promise<number> {
+/** In a page that has shown no e-mail yet: until the reader sees it, and until all of it is there. */
+async function timesToShow(html: string): Promise<{ seen: number; whole: number }> {
   await page.goto(server.resolvedUrls?.local[0] ?? '');
   await page.waitForFunction(() => 'showMail' in window);
   return page.evaluate(async (html) => {
+    const shown = () =>
+      document.querySelector('[tabindex="-1"] > div')?.shadowRoot?.querySelector('.mail-fit') ?? null;
+    // A message comes as soon as the frame has been drawn, before anything that the page does later.
+    const drawn = (isThere: () => boolean) =>
+      new Promise<void>((resolve) => {
+        const { port1, port2 } = new MessageChannel();
+        port1.addEventListener('message', () => resolve());
+        port1.start();
+        const look = () => {
+          if (isThere()) port2.postMessage('');
+          else requestAnimationFrame(look);
+        };
+        requestAnimationFrame(look);
+      });
+    const before = shown();
     const start = performance.now();
     window.showMail({ html });
-    // The frame with the e-mail has been drawn once the next task after it runs.
-    await new Promise((resolve) => {
-      requestAnimationFrame(() => setTimeout(resolve));
-    });
-    return performance.now() - start;
+    await drawn(() => shown() !== before);
+    const seen = performance.now() - start;
+    await drawn(() => !shown()?.querySelector('.halvo-stand-in'));
+    return { seen, whole: performance.now() - start };
   }, html);
 }
 const inMs = (time: number) => `${time.toFixed(0).padStart(4)} ms`;
 
-console.log('\nShowing 200,000 characters, the first time and at best:');
+console.log('\nShowing 200,000 characters, the first time and at best; and until the rest is there, too:');
 for (const name of ['newsletter', 'letter'] as const) {
   const html = cleanHtml(mails[name](200_000))?.html ?? '';
-  const times: number[] = [];
-  for (let round = 0; round < ROUNDS; round += 1) times.push(await timeToShow(html));
-  console.log(`${inMs(times[0] ?? 0)}, ${inMs(Math.min(...times))}  ${name}`);
+  const times: { seen: number; whole: number }[] = [];
+  for (let round = 0; round < ROUNDS; round += 1) times.push(await timesToShow(html));
+  const both = (['seen', 'whole'] as const).map((end) => {
+    const all = times.map((time) => time[end]);
+    return `${inMs(all[0] ?? 0)}, ${inMs(Math.min(...all))}`;
+  });
+  console.log(`${both.join(' | ')}  ${name}`);
 }
 console.log('\nShowing e-mails that are meant to keep the browser busy, each within a second:');
 for (const mail of endlessMails) {
   const times: number[] = [];
-  for (let round = 0; round < 3; round += 1) times.push(await timeToShow(cleanHtml(mail)?.html ?? ''));
+  for (let round = 0; round < 3; round += 1) {
+    times.push((await timesToShow(cleanHtml(mail)?.html ?? '')).whole);
+  }
   console.log(`${inMs(Math.min(...times))}  ${mail.slice(0, 50)}`);
 }
 await browser.close();

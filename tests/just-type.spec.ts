@@ -92,4 +92,11 @@ test('whoever reads further up learns what came, and comes back with one press',
   await expect(row(page, 'Is there any left?')).toBeInViewport();
   await expect(row(page, 'Is there any left?')).toBeFocused();
   await expect(back).toBeHidden();
+  // By the keys, messages and text box lie one above the other.
+  await page.keyboard.press('ArrowDown');
+  await expect(composer(page, 'Message #tea')).toBeFocused();
+  await page.keyboard.press('ArrowUp');
+  await expect(row(page, 'Is there any left?')).toBeFocused();
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('menuitem', { name: 'Reply in thread' })).toBeVisible();
 });

@@ -26,10 +26,17 @@ async function openMail(page: Page, html: string): Promise<void> {
   await page.evaluate((html) => window.showMail({ html }), html);
 }
 
-const kinds = { ...hostileMails, 'what keeps browsers busy': endlessMails };
+const cases = [
+  ...Object.entries(hostileMails).flatMap(([kind, mails]) => [
+    { kind, mails, cleans: true },
+    { kind: `${kind}, in a browser without a cleaning of its own`, mails, cleans: false },
+  ]),
+  { kind: 'what keeps browsers busy', mails: endlessMails, cleans: true },
+];
 
-for (const [kind, mails] of Object.entries(kinds)) {
+for (const { kind, mails, cleans } of cases) {
   test(`hostile e-mails do nothing: ${kind}`, async ({ page }) => {
+    if (!cleans) await page.addInitScript(() => Reflect.deleteProperty(window, 'Sanitizer'));
     const happened: string[] = [];
     await page.exposeFunction('tell', (what: string) => happened.push(what));
     await page.addInitScript(() => {
@@ -37,6 +44,7 @@ for (const [kind, mails] of Object.entries(kinds)) {
     });
     await openMail(page, '<p>Hello</p>');
     await expect(page.getByText('Hello')).toBeVisible();
+    expect(await page.evaluate(() => 'Sanitizer' in window)).toBe(cleans);
     page.on('request', (request) => happened.push(`asked for ${request.url()}`));
     page.on('framenavigated', (frame) => happened.push(`went to ${frame.url()}`));
     page.on('popup', (popup) => happened.push(`opened ${popup.url()}`));
@@ -105,6 +113,51 @@ test('earlier messages fold, and nothing is built anew while the e-mail stays th
   await page.evaluate(() => window.showMail({ print: true }));
   await expect(page.getByText('See you on Monday.')).toBeVisible();
   await expect(page.getByRole('button', { name: /earlier messages/ })).toBeHidden();
+});
+
+const lines = (text: string, count: number) => `<p>${text}</p>`.repeat(count);
+const rows = (cells: string, count: number) => `<tr>${cells}</tr>`.repeat(count);
+const longMails = {
+  'a newsletter': `<table width="600">${rows('<td width="96"><img alt="Tap" width="72" data-remote-src="https://a.example/b"><td><b>New</b><br>See <a href="https://a.example">our shop</a>.', 300)}</table>`,
+  'a letter': 'It still drips.<br><br>'.repeat(900),
+  'an answer above a long thread': `<p>Thank you!</p><div class="gmail_quote">${lines('Old', 1500)}</div>`,
+  'a table whose last row is the widest': `<table border=1>${rows('<td>1<td>Tap', 600)}${rows('<td>Altogether<td>Much more than what stands above', 1)}</table>`,
+  'a table with another column below': `<table border=1 width="600">${rows('<td>1<td>Tap', 600)}${rows('<td>1<td>2<td>3', 1)}</table>`,
+  'something in the middle beside a long text': `<table><tr><td>Beside<td>${lines('Text', 1500)}</table>`,
+  'something after a long text, and beside it': `<div style="float:left;width:300px">${lines('Text', 1500)}</div><div style="float:left">Beside</div>`,
+  'a last part that lies above the first': `${lines('Text', 1500)}<div><b style="position:absolute;top:0;left:300px">Above</b></div>`,
+  'a wide part below': `${lines('Text', 1500)}<div style="width:720px;background:red">Wide</div>`,
+  'styles for what comes last': `<style>p:last-child{color:red}p:nth-last-child(odd){color:blue}</style>${lines('Text', 1500)}`,
+};
+
+test('the beginning of a long e-mail shows first where it stays as it is, and looks the same afterwards', async ({
+  page,
+}) => {
+  // What comes after the first frame waits for the picture of it.
+  await page.addInitScript(() => {
+    const later = window.setTimeout;
+    const held: (() => void)[] = [];
+    Object.assign(window, {
+      setTimeout: (act: () => void, ms?: number) => (ms === undefined ? held.push(act) : later(act, ms)),
+      letGo: () => held.splice(0).map((act) => act()),
+    });
+  });
+  await page.setViewportSize({ width: 700, height: 900 });
+  const rest = page.locator('.halvo-stand-in');
+  const inTwoSteps: string[] = [];
+  for (const [name, mail] of Object.entries(longMails)) {
+    await openMail(page, cleanHtml(mail)?.html ?? '');
+    await page.locator('.mail-fit > *').first().waitFor({ state: 'attached' });
+    await page.evaluate(
+      () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve))),
+    );
+    const first = await page.screenshot();
+    if ((await rest.count()) > 0) inTwoSteps.push(name);
+    await page.evaluate('letGo()');
+    await expect(rest).toHaveCount(0);
+    expect((await page.screenshot()).equals(first), name).toBe(true);
+  }
+  expect(inTwoSteps).toEqual(['a newsletter', 'a letter', 'an answer above a long thread']);
 });
 
 test('an e-mail that is a little too wide becomes smaller, but never tiny', async ({ page }) => {

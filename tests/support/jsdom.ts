@@ -1,15 +1,15 @@
-/** What jsdom lacks of a browser, as far as components need it to show themselves in unit tests. */
-import { cleanup, configure } from '@testing-library/react';
+/** A new page for each file, with what jsdom lacks of a browser as far as components need it to show themselves in unit tests. */
 import { afterEach } from 'vitest';
+import { openFreshPage } from './fresh-page.ts';
 
+await openFreshPage();
+// It looks for a page as soon as it is there, and keeps to that one unless it is told.
+const { cleanup, configure, screen, within } = await import('@testing-library/react');
+Object.assign(screen, within(document.body));
 afterEach(cleanup);
 
-// What the tests of another file kept there.
-localStorage.clear();
-sessionStorage.clear();
-
 // A busy machine takes its time; a test that passes does not wait longer for it.
-configure({ asyncUtilTimeout: 4000 });
+configure({ asyncUtilTimeout: 10_000 });
 
 window.matchMedia = (media) => Object.assign(new EventTarget(), { media, matches: false }) as MediaQueryList;
 
@@ -20,6 +20,17 @@ class SeesNothing {
   disconnect() {}
 }
 Object.assign(window, { ResizeObserver: SeesNothing, IntersectionObserver: SeesNothing });
+
+Object.assign(Blob.prototype, {
+  stream(this: Blob) {
+    return new ReadableStream({
+      start: async (stream) => {
+        stream.enqueue(new Uint8Array(await this.arrayBuffer()));
+        stream.close();
+      },
+    });
+  },
+});
 
 Object.assign(window, { visualViewport: null, CSS: { supports: () => true } });
 

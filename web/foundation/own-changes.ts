@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react';
+import { askAgain } from './ask-again.ts';
 import { useFailureToast } from './ui/use-action.ts';
 
 /** Its number rises with every change, so it is known which of two states is the newer one. */
@@ -17,9 +18,13 @@ export function useAnswered<Shown extends Revised>(given: Shown): [Shown, (answe
   return [shown, take];
 }
 
+/** Nobody is asked to press again, which could take the change back if it had arrived. */
+const PATIENCE_MS = 20_000;
+
 /**
  * Changes that show at once: until the server has them they lie over whatever the page is given meanwhile. They go one
- * after the other. When one is refused, the record is as it was, and what was pressed after it is off too.
+ * after the other. When one is refused, the record is as it was, and what was pressed after it is off too. Each says how the
+ * record is to be, so that it may come again when its answer got lost.
  */
 export function useOwnChanges<Shown extends Revised, Change>(
   given: Shown,
@@ -39,7 +44,7 @@ export function useOwnChanges<Shown extends Revised, Change>(
     const [next] = queue.current;
     if (next === undefined) return;
     try {
-      showAnswer(await send(next));
+      showAnswer(await askAgain(() => send(next), { until: Date.now() + PATIENCE_MS }));
       setQueue(queue.current.slice(1));
     } catch (error) {
       setQueue([]);

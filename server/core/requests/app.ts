@@ -8,6 +8,7 @@ import { joinPaths, tvPath } from '#shared/vocabulary/boards.ts';
 import { presentationPaths } from '#shared/vocabulary/presentations.ts';
 import type { Domain } from '../domain.ts';
 import { LARGE_ANSWER } from '../routes.ts';
+import { rememberBody } from './bodies.ts';
 import { rememberCaller } from './callers.ts';
 import { holdersOfApp } from './holders.ts';
 import { pageSources } from './page-sources.ts';
@@ -34,6 +35,7 @@ export function createApp(domains: readonly Domain[], pages: string) {
   for (const { method, path, answer } of domains.flatMap(({ routes = [] }) => routes)) {
     app.on(method, path, (c) => {
       rememberCaller(c.req.raw, c.env?.incoming?.socket.remoteAddress);
+      rememberBody(c.req.raw, c.env?.incoming);
       return answer(c.req.raw, c.req.param() as Record<string, string>);
     });
   }

@@ -20,6 +20,7 @@ import { translate } from '#web/foundation/words.ts';
 import { isGuestEmail } from '#web/guests/public/guest-email.ts';
 import { inviteGuest } from '#web/guests/public/queries.ts';
 import style from './dialogs.module.css';
+import { FindSomeone, isCalled } from './find-someone.tsx';
 import { PersonChoice } from './person-choice.tsx';
 import { addMembers } from './queries.ts';
 import { TickAll } from './tick-all.tsx';
@@ -75,24 +76,27 @@ export function AddPeopleDialog({ conversation, onClose }: AddPeopleDialogProps)
     >
       <ErrorNotice error={adding.error} />
       <fieldset className={fields.field}>
-        <legend className={style.counted}>
+        <legend className={fields.counted}>
           {translate('People')}
           <span role="status">{translate('{n} selected', { n })}</span>
         </legend>
         {((candidates?.length ?? 0) > SEARCH_AFTER || mayHaveGuests) && (
-          <input
-            type="search"
-            className={fields.control}
-            aria-label={translate('Find someone')}
+          <FindSomeone
+            typed={typed}
             placeholder={
               mayHaveGuests
                 ? translate('Find someone, or type an email address to invite a guest')
-                : translate('Find someone')
+                : undefined
             }
-            value={typed}
-            onChange={({ target }) => {
-              setTyped(target.value);
+            onType={(text) => {
+              setTyped(text);
               inviting.reset();
+            }}
+            onTakeFirst={() => {
+              const first = candidates?.find((person) => isCalled(person, typed));
+              if (!first) return;
+              setTicked([...ticked.filter((id) => id !== first.membershipId), first.membershipId]);
+              setTyped('');
             }}
           />
         )}
@@ -196,15 +200,14 @@ type CandidatesProps = {
 };
 
 function Candidates({ candidates, typed, isQuiet, ticked, onTick }: CandidatesProps) {
-  const query = typed.trim().toLowerCase();
-  const found = candidates.filter(({ name }) => name.toLowerCase().includes(query));
+  const found = candidates.filter((person) => isCalled(person, typed));
   if (candidates.length === 0) return <p>{translate('Everyone on the team is in it already.')}</p>;
   return (
     <>
       <TickAll
         // Guests are only ever added one by one.
         shown={found.filter(({ guest }) => !guest).map(({ membershipId }) => membershipId)}
-        isSearching={query !== ''}
+        isSearching={typed.trim() !== ''}
         ticked={ticked}
         onTick={onTick}
       />

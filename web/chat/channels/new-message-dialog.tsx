@@ -12,10 +12,13 @@ import { Loading } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import style from './dialogs.module.css';
+import { FindSomeone, isCalled } from './find-someone.tsx';
 import { PersonChoice } from './person-choice.tsx';
 import { openDirect } from './queries.ts';
 
 const MOST_PEOPLE = 7;
+/** Fewer people are found without a search. */
+const SEARCH_AFTER = 5;
 
 /** Whom the message is for; `self`: it is a note to self. */
 type Recipients = 'self' | readonly string[];
@@ -74,6 +77,16 @@ function RecipientChoice({ recipients, onChange }: RecipientChoiceProps) {
     if (chosen.includes(membershipId)) onChange(chosen.filter((other) => other !== membershipId));
     else if (chosen.length < MOST_PEOPLE) onChange([...chosen, membershipId]);
   };
+  const others = people?.filter(({ membershipId }) => membershipId !== me) ?? [];
+  const [typed, setTyped] = useState('');
+  // Whoever is chosen stays in sight.
+  const found = others.filter((person) => isCalled(person, typed) || chosen.includes(person.membershipId));
+  const takeFirst = () => {
+    const first = found.find((person) => isCalled(person, typed));
+    if (!first) return;
+    if (!chosen.includes(first.membershipId)) toggle(first.membershipId);
+    setTyped('');
+  };
   const hintId = useId();
   return (
     <fieldset aria-describedby={hintId} className={fields.field}>
@@ -83,26 +96,32 @@ function RecipientChoice({ recipients, onChange }: RecipientChoiceProps) {
           n: MOST_PEOPLE,
         })}
       </p>
+      {others.length > SEARCH_AFTER && (
+        <FindSomeone typed={typed} onType={setTyped} onTakeFirst={takeFirst} />
+      )}
       <div className={classes(controls.choices, style.people)}>
-        <label className={controls.choice}>
-          <input
-            type="checkbox"
-            checked={recipients === 'self'}
-            onChange={() => onChange(recipients === 'self' ? [] : 'self')}
-          />
-          <span>{translate('You (notes to self)')}</span>
-        </label>
-        {people
-          ?.filter(({ membershipId }) => membershipId !== me)
-          .map((person) => (
-            <PersonChoice
-              key={person.membershipId}
-              person={person}
-              isTicked={chosen.includes(person.membershipId)}
-              onToggle={() => toggle(person.membershipId)}
+        {typed === '' && (
+          <label className={controls.choice}>
+            <input
+              type="checkbox"
+              checked={recipients === 'self'}
+              onChange={() => onChange(recipients === 'self' ? [] : 'self')}
             />
-          ))}
+            <span>{translate('You (notes to self)')}</span>
+          </label>
+        )}
+        {found.map((person) => (
+          <PersonChoice
+            key={person.membershipId}
+            person={person}
+            isTicked={chosen.includes(person.membershipId)}
+            onToggle={() => toggle(person.membershipId)}
+          />
+        ))}
       </div>
+      {typed !== '' && !others.some((person) => isCalled(person, typed)) && (
+        <p className={fields.hint}>{translate('No one called that.')}</p>
+      )}
       {!people && (error ? <ErrorNotice error={error} /> : <Loading />)}
     </fieldset>
   );

@@ -45,6 +45,7 @@ import { registerGifShare } from '../gifs/gif-service.ts';
 import { useGifService } from '../gifs/queries.ts';
 import { setReaction } from '../reactions/own-reactions.ts';
 import { useReplyContext } from '../rows/reply-context.tsx';
+import { goToMessages } from '../rows/row-keys.ts';
 import { ScheduledStrip } from '../scheduled/scheduled-strip.tsx';
 import style from './chat-composer.module.css';
 import { useCommands } from './commands/use-commands.tsx';
@@ -166,8 +167,8 @@ function Composer({
   function onKeyDown(event: KeyboardEvent<HTMLTextAreaElement>) {
     if (commands.onKeyDown(event) || mentions.onKeyDown(event) || formatByKey(event)) return;
     if (event.key === 'Escape' && reply?.target && !isFull) reply.clear();
-    else if (!isSendKey(event)) return;
-    else sendOrRun();
+    else if (isSendKey(event)) sendOrRun();
+    else if (isFull || !goToMessages(event)) return;
     event.preventDefault();
   }
   return (

@@ -5,6 +5,7 @@ import { MESSAGE_TEXT_LIMIT } from '#shared/vocabulary/chat.ts';
 import { partToForward } from '#shared/vocabulary/chat-messages.ts';
 import { useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
 import { ChatText } from '#web/foundation/chat-text/chat-text.tsx';
+import { useSmallTouchScreen } from '#web/foundation/compose/small-touch-screen.ts';
 import { useMe } from '#web/foundation/me.tsx';
 import { usePeople } from '#web/foundation/queries.ts';
 import { attemptsByName, sendOnce } from '#web/foundation/send-once.ts';
@@ -38,6 +39,7 @@ export function ForwardDialog({ message, onClose }: ForwardDialogProps) {
   const [chosen, setChosen] = useState<readonly ShareTarget[]>([]);
   const [note, setNote] = useState('');
   const { forward, progress, error } = useForwarding(message, note, setChosen, onClose);
+  const hasTouchKeyboard = useSmallTouchScreen();
   const isBusy = progress !== '';
   const isFull = chosen.length >= MOST_TARGETS;
 
@@ -95,6 +97,7 @@ export function ForwardDialog({ message, onClose }: ForwardDialogProps) {
           chosen={chosen.map(({ key }) => key)}
           onToggle={toggle}
           disabled={isBusy}
+          autoFocus={!hasTouchKeyboard}
         />
       )}
       {leaving.question}

@@ -95,6 +95,7 @@ export function TicketFromMessageDialog({ message, conversation, onClose }: Tick
           maxLength={TICKET_LIMITS.subject}
           autoComplete="off"
           autoFocus
+          ref={selectFromEnd}
           value={subject}
           onChange={({ target }) => setSubject(target.value)}
         />
@@ -124,6 +125,12 @@ export function TicketFromMessageDialog({ message, conversation, onClose }: Tick
       </form>
     </Drawer>
   );
+}
+
+/** What is typed takes the place of the proposed words, of which the first ones are in sight. */
+function selectFromEnd(field: HTMLInputElement | null): void {
+  field?.setSelectionRange(0, field.value.length, 'backward');
+  field?.scrollTo({ left: 0 });
 }
 
 const firstLine = (text: string): string => text.trim().split('\n', 1)[0] ?? '';

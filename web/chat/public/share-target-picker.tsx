@@ -1,8 +1,9 @@
 import { Check, NotebookPen } from 'lucide-react';
-import { type ReactNode, useId, useState } from 'react';
+import { type KeyboardEvent, type ReactNode, useId, useState } from 'react';
 import type { Conversation, SpeedDialPerson } from '#shared/records/chat.ts';
 import { ConversationIcon } from '#web/foundation/chat-sidebar.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
+import controls from '#web/foundation/look/controls.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { PersonAvatar } from '#web/foundation/people.tsx';
 import fields from '#web/foundation/ui/fields.module.css';
@@ -22,6 +23,7 @@ type ShareTargetPickerProps = {
   suggested: readonly SpeedDialPerson[];
   /** Of its sections, below whatever heads the place. */
   heading?: 'h2' | 'h3';
+  autoFocus?: boolean;
 };
 
 type Choice = { isChosen: boolean; disabled: boolean; onToggle: () => void };
@@ -29,13 +31,23 @@ type Choice = { isChosen: boolean; disabled: boolean; onToggle: () => void };
 const MOST_RECENT = 3;
 
 export function ShareTargetPicker(props: ShareTargetPickerProps) {
-  const { targets, chosen, onToggle, isFull, disabled = false, suggested, heading = 'h3' } = props;
+  const { targets, chosen, onToggle, isFull, disabled = false, suggested, heading = 'h3', autoFocus } = props;
   const [typed, setTyped] = useState('');
   const words = typed.trim().toLowerCase();
   const choiceOf = ({ key }: ShareTarget): Choice => {
     const isChosen = chosen.includes(key);
     return { isChosen, disabled: disabled || (isFull && !isChosen), onToggle: () => onToggle(key) };
   };
+  const matching = words ? targets.filter((target) => shareTargetMatches(target, words)) : [];
+  /** Enter takes the first one that matches; the next one can be typed at once. */
+  function takeFirst(event: KeyboardEvent) {
+    const [first] = matching;
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing || !first) return;
+    event.preventDefault();
+    if (choiceOf(first).disabled) return;
+    if (!chosen.includes(first.key)) onToggle(first.key);
+    setTyped('');
+  }
   const rows = (some: readonly ShareTarget[]) =>
     some.map((target) => <TargetRow key={target.key} target={target} {...choiceOf(target)} />);
   const conversations = targets.filter(({ kind }) => kind === 'conversation');
@@ -52,12 +64,15 @@ export function ShareTargetPicker(props: ShareTargetPickerProps) {
         aria-label={translate('Search conversations and people')}
         placeholder={translate('Search conversations and people')}
         autoComplete="off"
+        // oxlint-disable-next-line jsx-a11y/no-autofocus -- whoever opens it is about to say to whom
+        autoFocus={autoFocus}
         value={typed}
+        onKeyDown={takeFirst}
         onChange={({ target }) => setTyped(target.value)}
       />
       {words ? (
         <Section heading={heading} title={translate('Matching')}>
-          {rows(targets.filter((target) => shareTargetMatches(target, words)))}
+          {rows(matching)}
         </Section>
       ) : (
         <>
@@ -80,7 +95,7 @@ export function ShareTargetPicker(props: ShareTargetPickerProps) {
           </Section>
         </>
       )}
-      {words && !targets.some((target) => shareTargetMatches(target, words)) && (
+      {words && matching.length === 0 && (
         <p role="status" className={text.muted}>
           {translate('Nothing matches.')}
         </p>
@@ -118,7 +133,7 @@ function TargetRow({ target, isChosen, disabled, onToggle }: Choice & { target: 
       role="checkbox"
       aria-checked={isChosen}
       disabled={disabled}
-      className={style.row}
+      className={classes(controls.rowButton, style.row)}
       onClick={onToggle}
     >
       <TargetPicture target={target} />

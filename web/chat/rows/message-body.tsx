@@ -4,6 +4,7 @@ import { MessageFiles } from '#web/files/public/message-files.tsx';
 import { type VoiceNoteOwner, VoiceNoteOwnerContext } from '#web/files/public/voice-note-owner.ts';
 import { useAgoText } from '#web/foundation/ago.tsx';
 import { ChatText } from '#web/foundation/chat-text/chat-text.tsx';
+import { classes } from '#web/foundation/look/classes.ts';
 import { translate } from '#web/foundation/words.ts';
 import { GifView } from '../gifs/gif-view.tsx';
 import { TempLinkCard } from '../links/temp-link-card.tsx';
@@ -15,6 +16,7 @@ import { ForwardedBlock } from './forwarded-block.tsx';
 import { isSaidByCard, MessageCards } from './message-cards.tsx';
 import { LeftEdit, MessageEditForm } from './message-edit-form.tsx';
 import style from './message-row.module.css';
+import { isOnlyEmoji } from './only-emoji.ts';
 
 type InRow = Omit<CardProps<unknown>, 'card'>;
 type BodyProps = InRow & {
@@ -78,7 +80,7 @@ function Said({ isEditing, onEdited, ...inRow }: Omit<BodyProps, 'onOpenThread'>
   if (isSaidByCard(message)) return <MessageCards place="text" {...inRow} />;
   if (!text || linkNote) return null;
   return (
-    <div className={style.says}>
+    <div className={classes(style.says, isOnlyEmoji(text) && style.onlyEmoji)}>
       <TranslatedText
         of={{ kind: 'chat', id, text }}
         draw={(text) => <ChatText text={text} mentions={mentions} />}

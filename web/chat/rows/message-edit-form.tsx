@@ -11,12 +11,12 @@ import { unsentStore } from '#web/foundation/device/unsent.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import { useStore } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
+import { leaveFocusInRow } from '#web/foundation/ui/leave-focus-in-row.ts';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { takeMessage } from '../data/loaded-messages.ts';
 import { editMessage } from '../data/queries.ts';
 import style from './message-edit-form.module.css';
-import { leaveFocusInRow } from './row-keys.ts';
 
 const UNCHANGED: { text: string | null } = { text: null };
 

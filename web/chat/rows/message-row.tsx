@@ -2,7 +2,10 @@ import { Pin } from 'lucide-react';
 import { memo, useState } from 'react';
 import type { ChatMessage } from '#shared/records/chat.ts';
 import type { TicketCard } from '#shared/records/ticket-card.ts';
+import { wholeDate } from '#web/foundation/ago.tsx';
+import { shortTimeText } from '#web/foundation/format.ts';
 import { classes } from '#web/foundation/look/classes.ts';
+import { leaveFocusInRow } from '#web/foundation/ui/leave-focus-in-row.ts';
 import { translate } from '#web/foundation/words.ts';
 import { ShownIcon } from '#web/help/public/shown-tag.tsx';
 import { authorName } from '../public/author-name.ts';
@@ -17,7 +20,6 @@ import { QuotedMessage } from './quoted-message.tsx';
 import { canReplyTo, useReplyActions } from './reply-context.tsx';
 import { RowAvatar } from './row-avatar.tsx';
 import type { RowConversation } from './row-conversation.ts';
-import { leaveFocusInRow } from './row-keys.ts';
 import { messageElementId } from './scroll-to-message.ts';
 import { SentMark } from './sent-mark.tsx';
 import { SystemMessageRow } from './system/system-message-row.tsx';
@@ -92,6 +94,9 @@ function WrittenRow({
         {isCompact && message.pinned && <Pin role="img" aria-label={translate('Pinned')} />}
         {isCompact && <ShownIcon kind="message" itemId={id} />}
         {isCompact && clientKey && <SentMark id={id} isSmall />}
+        {isCompact && isReached && !message.pinned && (
+          <time {...wholeDate(message.at)}>{shortTimeText(message.at)}</time>
+        )}
       </span>
       <div className={style.content}>
         {!isCompact && <MessageHead message={message}>{clientKey && <SentMark id={id} />}</MessageHead>}

@@ -11,6 +11,7 @@ import type { PendingMessage } from '../data/pending-message.ts';
 import type { MessageSender } from '../data/use-message-sender.ts';
 import { GifView } from '../gifs/gif-view.tsx';
 import style from './message-row.module.css';
+import { isOnlyEmoji } from './only-emoji.ts';
 import { QuotedMessage } from './quoted-message.tsx';
 import { RowAvatar } from './row-avatar.tsx';
 
@@ -48,7 +49,7 @@ export function PendingMessageRow({ message, sender, isCompact }: PendingRowProp
         )}
         {quote && <QuotedMessage quote={quote} />}
         {message.text && (
-          <div className={style.says}>
+          <div className={classes(style.says, isOnlyEmoji(message.text) && style.onlyEmoji)}>
             <ChatText text={message.text} mentions={[]} />
           </div>
         )}

@@ -1,6 +1,7 @@
 import { Redo2, Undo2 } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useId, useMemo, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
+import { useAskBeforeLeaving } from '#web/foundation/device/ask-before-leaving.ts';
 import text from '#web/foundation/look/text.module.css';
 import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
@@ -41,13 +42,7 @@ export function MarkupDialog({ input, onSave, onClose }: MarkupDialogProps) {
     if (finished.marks.length === 0) onClose();
     else setLeaving(true);
   };
-  const isBlank = finishNote(drawing).marks.length === 0;
-  useEffect(() => {
-    if (isBlank) return undefined;
-    const ask = (event: Event) => event.preventDefault();
-    addEventListener('beforeunload', ask);
-    return () => removeEventListener('beforeunload', ask);
-  }, [isBlank]);
+  useAskBeforeLeaving(finishNote(drawing).marks.length > 0);
   return (
     <Modal open onDismiss={leave} labelledBy={labelId} className={style.dialog}>
       <span id={labelId} hidden>

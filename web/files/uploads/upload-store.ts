@@ -5,6 +5,7 @@
 import type { FileInfo, TempLink } from '#shared/records/files.ts';
 import { ApiError } from '#web/foundation/api.ts';
 import { onComeBack } from '#web/foundation/come-back.ts';
+import { askBeforeLeaving } from '#web/foundation/device/ask-before-leaving.ts';
 import { createStore } from '#web/foundation/store.ts';
 import { errorText, UserError } from '#web/foundation/ui/errors.ts';
 import { translate } from '#web/foundation/words.ts';
@@ -64,7 +65,7 @@ export function startUpload({ name, size }: File, road: Road): string {
   const key = `up-${started}`;
   if (started === 1) {
     onComeBack(goOn);
-    addEventListener('beforeunload', askBeforeLeaving);
+    uploads.subscribe(() => askBeforeLeaving(uploads, allUploads().some(isActive)));
     addEventListener('pagehide', giveUpWithPage);
   }
   uploads.set((others) =>
@@ -141,10 +142,6 @@ function change(key: string, news: Partial<UploadEntry>): void {
   const next = { ...entry, ...news };
   if (isActive(next)) next.state = next.dto || next.link ? 'uploading' : 'preparing';
   uploads.set((all) => new Map(all).set(key, next));
-}
-
-function askBeforeLeaving(event: Event): void {
-  if (allUploads().some(isActive)) event.preventDefault();
 }
 
 /** The files go with the page, unless the browser keeps it. */

@@ -6,6 +6,7 @@
 import { createStore, type Store } from '../store.ts';
 import { keysOnDevice, readFromDevice } from './device-storage.ts';
 import { keepWords } from './keep-words.ts';
+import { keptRecord } from './kept-json.ts';
 
 const PREFIX = 'varno.unsent.';
 
@@ -36,6 +37,9 @@ export function unsentKeys(beginning = ''): string[] {
     key.slice(PREFIX.length),
   );
 }
+
+/** What the device has under one of them, whatever it is. */
+export const keptUnsent = (key: string): object => keptRecord(readFromDevice(PREFIX + key));
 
 /** Forms are emptied with an object of their own. */
 const isEmpty = ({ store, empty }: Opened): boolean =>

@@ -1,5 +1,5 @@
-import { type ReactNode, useEffect, useId, useState } from 'react';
-import { askBeforeLeaving } from '../device/ask-before-leaving.ts';
+import { type ReactNode, useState } from 'react';
+import { useAskBeforeLeaving } from '../device/ask-before-leaving.ts';
 import { translate } from '../words.ts';
 import { ConfirmDialog } from './dialogs.tsx';
 
@@ -22,11 +22,7 @@ export function useAskToLeave({ isChanged, text, onLeave, isKept = false }: Leav
   question: ReactNode;
 } {
   const [isAsking, setAsking] = useState(false);
-  const id = useId();
-  useEffect(() => {
-    askBeforeLeaving(id, isChanged && !isKept);
-    return () => askBeforeLeaving(id, false);
-  }, [id, isChanged, isKept]);
+  useAskBeforeLeaving(isChanged && !isKept);
   return {
     close: () => (isChanged ? setAsking(true) : onLeave()),
     question: (

@@ -59,7 +59,7 @@ export function RecessDialog({ conversation, onClose, kind }: RecessDialogProps)
               {translate('Send invitation')}
             </Button>
           )}
-          <Button variant="ghost" disabled={isSending} onClick={close}>
+          <Button variant="secondary" disabled={isSending} onClick={close}>
             {translate('Cancel')}
           </Button>
         </>
@@ -77,7 +77,7 @@ export function RecessDialog({ conversation, onClose, kind }: RecessDialogProps)
       {tab.isPosting && (
         <>
           <RecessTimeLeft />
-          <PlaceChoice invitation={invitation} />
+          <PlaceChoice invitation={invitation} isNext={firstKind !== null} />
         </>
       )}
       <tab.Panel invitation={invitation} firstKind={firstKind} onClose={close} />
@@ -85,11 +85,14 @@ export function RecessDialog({ conversation, onClose, kind }: RecessDialogProps)
   );
 }
 
-function PlaceChoice({ invitation: { targets, choice, change } }: { invitation: Invitation }) {
+/** `isNext`: the game is chosen already, and only the place is missing. */
+function PlaceChoice({ invitation, isNext }: { invitation: Invitation; isNext: boolean }) {
+  const { targets, choice, change } = invitation;
   if (!targets) return null;
   return (
     <Select
       label={translate('Play in')}
+      autoFocus={isNext}
       value={choice.place}
       onChange={({ target }) => change({ place: target.value })}
     >

@@ -6,7 +6,6 @@ import type { GameInvitation, GroupGameInvitation, GroupGameOptions } from '#sha
 import { type GroupGameKind, groupGames } from '#shared/vocabulary/games.ts';
 import { postCard } from '#web/chat/public/post-card.ts';
 import { buildShareTargets, resolveShareTarget } from '#web/chat/public/share-targets.ts';
-import { askAgain } from '#web/foundation/ask-again.ts';
 import { useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { useMe } from '#web/foundation/me.tsx';
@@ -93,7 +92,7 @@ export function useInvitation(
   const sending = useMutation({
     mutationFn: async (part: InvitationPart) => {
       const into = given ?? (target && (await resolveShareTarget(target)));
-      if (into) await askAgain(() => postCard(into.id, { ...part, clientKey: keyOf(part) }));
+      if (into) await postCard(into.id, { ...part, clientKey: keyOf(part) });
       return into;
     },
     onSuccess: (into) => {

@@ -15,54 +15,76 @@ import {
 } from '#shared/vocabulary/mail-html.ts';
 import { cleanDeclarations, cleanRules } from './clean-styles.ts';
 
-type CleanMail = { nodes: DocumentFragment; styles: CSSStyleSheet };
+/** In a document without scripts, in which nothing loads. */
+type CleanMail = { body: HTMLElement; styles: CSSStyleSheet };
 
-const purifier = createPurifier(window);
-purifier.setConfig({
-  ALLOWED_TAGS: [...MAIL_ELEMENTS, 'style'],
-  ALLOWED_ATTR: [...MAIL_ATTRIBUTES, ...Object.values(PICTURE_MARKS)],
-  ALLOW_DATA_ATTR: false,
-  ALLOW_ARIA_ATTR: false,
-  FORBID_CONTENTS: MAIL_SILENT_ELEMENTS.filter((name) => name !== 'style'),
-  // Styles that stand before all words would else be taken for the head of a page.
-  FORCE_BODY: true,
-  RETURN_DOM: true,
-});
-/** Reads it in a document without scripts, in which nothing loads. */
+const elements = [...MAIL_ELEMENTS, 'style'];
+const attributes = [...MAIL_ATTRIBUTES, ...Object.values(PICTURE_MARKS)];
+
+/** The browser does it itself, in no more time than reading takes; for those that cannot there is a library. */
+const read = 'Sanitizer' in window ? browserReader() : libraryReader();
+
+function browserReader(): (html: string) => HTMLElement {
+  const sanitizer = new Sanitizer({ elements, attributes, dataAttributes: false, comments: false });
+  return (html) => {
+    const { body } = document.implementation.createHTMLDocument();
+    body.setHTML(html, { sanitizer });
+    return body;
+  };
+}
+
+function libraryReader(): (html: string) => HTMLElement {
+  const purifier = createPurifier(window);
+  purifier.setConfig({
+    ALLOWED_TAGS: elements,
+    ALLOWED_ATTR: attributes,
+    ALLOW_DATA_ATTR: false,
+    ALLOW_ARIA_ATTR: false,
+    FORBID_CONTENTS: MAIL_SILENT_ELEMENTS.filter((name) => name !== 'style'),
+    // Styles that stand before all words would else be taken for the head of a page.
+    FORCE_BODY: true,
+    RETURN_DOM: true,
+  });
+  // There is no body in a page that is made of frames.
+  return (html) =>
+    (purifier.sanitize(html) as unknown as HTMLElement | null) ?? document.createElement('body');
+}
+
+/** What concerns all of it. Each part still has to go through `cleanPart` before it gets into the page. */
 export function cleanMail(html: string): CleanMail {
-  // There is none in a page that is made of frames.
-  const body = (purifier.sanitize(html) as unknown as HTMLElement | null) ?? document.createElement('body');
+  const body = read(html);
   const styles = takeStyles(body);
-  for (const link of body.querySelectorAll('a')) openApart(link);
-  for (const element of body.querySelectorAll<HTMLElement>('[style]')) cleanDeclarations(element.style);
-  for (const table of body.querySelectorAll('table')) cleanTable(table);
-  for (const column of body.querySelectorAll('colgroup, col')) {
-    const span = column.getAttribute('span');
-    if (span !== null) column.setAttribute('span', keptSpans(span, '').colspan);
-  }
+  cleanTables(body);
   for (const element of body.querySelectorAll('[class*="halvo-" i]')) {
     element.classList.remove(...[...element.classList].filter(isOwnClass));
   }
-  const all = new Range();
-  all.selectNodeContents(body);
-  return { nodes: all.extractContents(), styles };
+  return { body, styles };
+}
+
+export function cleanPart(part: ParentNode): void {
+  for (const link of part.querySelectorAll('a')) openApart(link);
+  for (const element of part.querySelectorAll<HTMLElement>('[style]')) cleanDeclarations(element.style);
+  for (const column of part.querySelectorAll('colgroup, col')) {
+    const span = column.getAttribute('span');
+    if (span !== null) column.setAttribute('span', keptSpans(span, '').colspan);
+  }
 }
 
 /** Of tables with more cells than this, borders that cells share would take seconds. */
 const MOST_SHARED_BORDERS = 100_000;
 
-function cleanTable(table: HTMLTableElement): void {
-  let columns = 0;
-  for (const { cells } of table.rows) {
-    let wide = 0;
-    for (const cell of cells) {
-      if (cell.hasAttribute('colspan') || cell.hasAttribute('rowspan')) limitSpans(cell);
-      wide += cell.colSpan;
-    }
-    columns = Math.max(columns, wide);
+function cleanTables(body: HTMLElement): void {
+  const added = new Map<Node | null, number>();
+  for (const cell of body.querySelectorAll<HTMLTableCellElement>(':is(td, th):is([colspan], [rowspan])')) {
+    limitSpans(cell);
+    added.set(cell.parentNode, (added.get(cell.parentNode) ?? 0) + cell.colSpan - 1);
   }
-  if (columns * table.rows.length > MOST_SHARED_BORDERS) {
-    table.style.setProperty('border-collapse', 'separate', 'important');
+  for (const table of body.querySelectorAll('table')) {
+    let columns = 0;
+    for (const row of table.rows) columns = Math.max(columns, row.cells.length + (added.get(row) ?? 0));
+    if (columns * table.rows.length > MOST_SHARED_BORDERS) {
+      table.style.setProperty('border-collapse', 'separate', 'important');
+    }
   }
 }
 

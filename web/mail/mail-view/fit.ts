@@ -11,39 +11,13 @@ function fitMail(content: HTMLElement): void {
 
 const isTooWide = ({ clientWidth, scrollWidth }: HTMLElement) => scrollWidth > clientWidth + 1;
 
-/** Elements. They mostly tell how wide an e-mail is. */
-const BEGINNING = 300;
+/** Whether the beginning keeps its size, however wide the rest is. */
+export const isFitted = (content: HTMLElement, widest: number): boolean =>
+  content.style.zoom === String(SMALLEST) || widest <= Math.max(content.clientWidth, content.scrollWidth);
 
-/**
- * The same for an e-mail that has just been built. A long one is measured by its beginning first, so that all of it is laid out
- * only once.
- */
-function fitNewMail(root: HTMLElement, content: HTMLElement): void {
-  const rest = restOf(content);
-  if (rest.length > 0) {
-    for (const element of rest) element.classList.add(LATER);
-    // Or the page would be too short for a moment, and lose its place.
-    root.style.minBlockSize = '300000px';
-    fitMail(content);
-    root.style.minBlockSize = '';
-    for (const element of rest) element.classList.remove(LATER);
-    if (content.style.zoom === String(SMALLEST) || !isTooWide(content)) return;
-  }
-  fitMail(content);
-}
-
-const LATER = 'halvo-later';
-
-/** What follows its first elements, at every level. */
-function restOf(content: HTMLElement): Element[] {
-  const walker = document.createTreeWalker(content, NodeFilter.SHOW_ELEMENT);
-  for (let count = 0; count < BEGINNING; count += 1) if (!walker.nextNode()) return [];
-  const rest: Element[] = [];
-  for (let level: Element | null = walker.currentNode as Element; level && level !== content; ) {
-    for (let next = level.nextElementSibling; next; next = next.nextElementSibling) rest.push(next);
-    level = level.parentElement;
-  }
-  return rest;
+/** For an e-mail of which more has come. Most are as wide as they begin, and are not laid out a second time. */
+export function fitAgain(content: HTMLElement): void {
+  if (content.style.zoom !== String(SMALLEST) && isTooWide(content)) fitMail(content);
 }
 
 /**
@@ -52,7 +26,7 @@ function restOf(content: HTMLElement): Element[] {
  */
 export function keepFitting(root: HTMLElement, content: HTMLElement): () => void {
   let frame = 0;
-  fitNewMail(root, content);
+  fitMail(content);
   let width = root.clientWidth;
   const fitSoon = () => {
     cancelAnimationFrame(frame);

@@ -9,20 +9,20 @@ import {
 
 /** An e-mail with less text is laid out at once. */
 const SHORT_MAIL = 10_000;
-const BLOCK_CLASS = 'halvo-block';
+export const BLOCK_CLASS = 'halvo-block';
 /** Each piece of text takes as long as some letters, however short it is: thousands of elements may hold one each. */
 const SHORTEST_PIECE = 5;
 const lengthOf = (text: Text) => Math.max(text.length, SHORTEST_PIECE);
 
-const IN_LINE = new Set(
+export const IN_LINE: ReadonlySet<string> = new Set(
   (
     'A ABBR B BDI BDO BIG BR BUTTON CITE CODE DEL DFN EM FONT I IMG INS KBD MARK Q S SAMP SMALL SPAN STRIKE STRONG ' +
     'SUB SUP TIME TT U VAR WBR'
   ).split(' '),
 );
 
-export function layOutLongTexts(mail: HTMLElement): void {
-  const walker = document.createTreeWalker(mail, NodeFilter.SHOW_TEXT);
+export function layOutLongTexts(part: Element | DocumentFragment): void {
+  const walker = document.createTreeWalker(part, NodeFilter.SHOW_TEXT);
   let length = 0;
   while (walker.nextNode()) {
     const text = walker.currentNode as Text;
@@ -30,11 +30,11 @@ export function layOutLongTexts(mail: HTMLElement): void {
     if (shown !== text.data) text.data = shown;
     length += lengthOf(text);
   }
-  if (length > SHORT_MAIL) partLines(mail);
+  if (length > SHORT_MAIL) partLines(part);
 }
 
 /** Puts lines that follow each other into blocks. Answers how much text is left outside of them. */
-function partLines(parent: Element): number {
+function partLines(parent: Element | DocumentFragment): number {
   let lines: ChildNode[] = [];
   let length = 0;
   const closeBlock = () => {

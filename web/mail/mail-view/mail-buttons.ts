@@ -48,25 +48,32 @@ export function callTextButtons(tel: string, label: string): [call: HTMLElement,
 
 const NOT_LOOKED_INTO = 'a, style, script, code, pre, button, textarea';
 /** An e-mail with more links, addresses or numbers is a list, and buttons would only bury it. */
-const MOST_BUTTONS = 500;
+export const MOST_BUTTONS = 500;
 
-export function addContactButtons(mail: HTMLElement): void {
-  for (const link of [...mail.querySelectorAll('a')].slice(0, MOST_BUTTONS)) addToLink(link);
+/** `left` counts down, for an e-mail that comes in several parts; `place` is where this part goes. */
+export function addContactButtons(
+  part: ParentNode,
+  place: Element,
+  left: { links: number; contacts: number },
+): void {
+  const links = [...part.querySelectorAll('a')].slice(0, left.links);
+  left.links -= links.length;
+  for (const link of links) addToLink(link);
+  if (place.closest(NOT_LOOKED_INTO)) return;
   // Without a filter of its own the walk stays in the browser's hands.
-  const walker = document.createTreeWalker(mail, NodeFilter.SHOW_TEXT);
+  const walker = document.createTreeWalker(part, NodeFilter.SHOW_TEXT);
   const texts: Text[] = [];
   while (walker.nextNode()) {
     const text = walker.currentNode as Text;
     if (/[\d@.]/.test(text.data) && !text.parentElement?.closest(NOT_LOOKED_INTO)) texts.push(text);
   }
-  let left = MOST_BUTTONS;
   for (const text of texts) {
     const parts = findContactParts(text.data);
     if (parts.every(({ type }) => type === 'text')) continue;
     const nodes = document.createDocumentFragment();
     for (const part of parts) {
-      if (part.type !== 'text') left -= 1;
-      nodes.append(left >= 0 ? contactNode(part) : part.v);
+      if (part.type !== 'text') left.contacts -= 1;
+      nodes.append(left.contacts >= 0 ? contactNode(part) : part.v);
     }
     text.replaceWith(nodes);
   }

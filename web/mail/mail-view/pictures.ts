@@ -11,13 +11,18 @@ export type MailFile = Pick<FileInfo, 'id' | 'viewable' | 'scan'> & {
 
 const HIDDEN = 'is-hidden';
 
+/** A picture on the internet, also one behind an element. */
+export const remotePicture = [PICTURE_MARKS.remote, PICTURE_MARKS.remoteBackground]
+  .flatMap((mark) => [`[${mark}^="http://" i]`, `[${mark}^="https://" i]`])
+  .join();
+
+/** Each answer resolves once a picture that came with the e-mail is there, or will not come. */
 export function placePictures(
-  mail: HTMLElement,
+  mail: ParentNode,
   styles: CSSStyleSheet,
   files: readonly MailFile[],
   showRemote: boolean,
-): { remotePictures: number; ownPictures: Promise<unknown> } {
-  let remote = 0;
+): Promise<void>[] {
   const own: Promise<void>[] = [];
   for (const picture of mail.querySelectorAll('img')) {
     picture.referrerPolicy = 'no-referrer';
@@ -29,18 +34,17 @@ export function placePictures(
       const file = files.find(({ id }) => id === fileId);
       own.push(showFile(picture, file));
     } else if (address) {
-      remote += 1;
       if (showRemote) picture.src = address;
       else picture.classList.add(HIDDEN);
     }
   }
-  for (const element of mail.querySelectorAll(`[${PICTURE_MARKS.remoteBackground}]`)) {
-    const address = remoteAddress(element, PICTURE_MARKS.remoteBackground);
-    if (!address) continue;
-    remote += 1;
-    if (showRemote) showBehind(element, address, styles);
+  if (showRemote) {
+    for (const element of mail.querySelectorAll(`[${PICTURE_MARKS.remoteBackground}]`)) {
+      const address = remoteAddress(element, PICTURE_MARKS.remoteBackground);
+      if (address) showBehind(element, address, styles);
+    }
   }
-  return { remotePictures: remote, ownPictures: Promise.all(own) };
+  return own;
 }
 
 /** Only what such a style sheet asks for goes without telling from which page: a style of the element's own would. */

@@ -1,5 +1,5 @@
 /** Finds the earlier messages that mail programs leave below an answer. */
-import { isQuoteHeader, startsWithFrom } from '#shared/vocabulary/quoted-text.ts';
+import { isQuoteHeader, mayHaveQuoteHeader, startsWithFrom } from '#shared/vocabulary/quoted-text.ts';
 
 /** How common mail programs mark them; `isQuote` of `shown-text.ts` knows the same. */
 const knownQuoteSelectors =
@@ -92,6 +92,7 @@ function quotesByHeader(mail: HTMLElement): Set<HTMLElement> {
  * one's beginning would take long in an e-mail made of many empty boxes.
  */
 function findHeader(mail: HTMLElement): HTMLElement | undefined {
+  if (!mayHaveQuoteHeader(mail.textContent)) return undefined;
   const texts = document.createTreeWalker(mail, NodeFilter.SHOW_TEXT);
   let before: Node | null = null;
   while (texts.nextNode()) {

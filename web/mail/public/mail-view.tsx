@@ -6,9 +6,9 @@ import { classes } from '#web/foundation/look/classes.ts';
 import look from '#web/foundation/look/text.module.css';
 import { translate } from '#web/foundation/words.ts';
 import { type BuiltMail, buildMail } from '../mail-view/build-mail.ts';
-import { keepFitting } from '../mail-view/fit.ts';
 import style from '../mail-view/frame.module.css';
 import type { MailFile } from '../mail-view/pictures.ts';
+import { showMail } from '../mail-view/show-mail.ts';
 
 type MailHtmlViewProps = {
   html: string;
@@ -44,9 +44,10 @@ export function MailHtmlView({
   );
 
   useLayoutEffect(() => {
-    if (host.current)
-      setMail(buildMail(host.current, { html, files: shownFiles, showPictures, contactButtons }));
-  }, [html, shownFiles, showPictures, contactButtons]);
+    if (!host.current) return;
+    const choices = { files: shownFiles, showPictures, contactButtons, wholeAtOnce: print };
+    setMail(buildMail(host.current, { html, ...choices }));
+  }, [html, shownFiles, showPictures, contactButtons, print]);
 
   const canFold = mail !== null && mail.canFold && !print;
   const isFolded = canFold && !showEarlier;
@@ -54,14 +55,14 @@ export function MailHtmlView({
     if (!mail) return undefined;
     mail.root.style.setProperty('--mail-size', `${EMAIL_TEXT_SIZE_PX[size]}px`);
     mail.root.classList.toggle('folded', isFolded);
-    return print ? undefined : keepFitting(mail.root, mail.content);
+    return print ? undefined : showMail(mail);
   }, [mail, size, isFolded, print]);
 
   const tellShown = useEffectEvent(() => onShown?.());
   useEffect(() => {
     let isCurrent = true;
     const wait = async () => {
-      await mail?.ownPictures;
+      await Promise.all(mail?.ownPictures ?? []);
       if (mail && isCurrent) tellShown();
     };
     void wait();
@@ -78,7 +79,7 @@ export function MailHtmlView({
 
   return (
     <>
-      {mail !== null && mail.remotePictures > 0 && !showPictures && (
+      {mail !== null && mail.hasRemotePictures && !showPictures && (
         <p className={classes(look.small, look.soft, style.notice)}>
           <Image />
           <span>

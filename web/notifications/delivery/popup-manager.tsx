@@ -48,7 +48,9 @@ export function PopupManager() {
   useEffect(
     () =>
       onLiveEvent(({ type }) => {
-        if (type === 'notification') void dropReadCards();
+        if (type !== 'notification') return;
+        changes += 1;
+        void dropReadCards();
       }),
     [],
   );
@@ -90,11 +92,17 @@ function PageStack({ settings, isNarrow }: { settings: NotificationSettings; isN
   return <PopupStack prefs={popupPrefs(settings)} {...{ actions, isNarrow }} avatar={picture} />;
 }
 
+/** How often news have come, or have been read anywhere. */
+let changes = 0;
+
 async function showCard(news: PopupNews, settings: NotificationSettings, gone: AbortSignal): Promise<void> {
+  const before = changes;
   const card = await readCard(news.notificationId).catch(() => undefined);
   // The person may have left meanwhile, or have gone to see it.
   if (gone.aborted || isOnScreen(news)) return;
   if (card && placeCard(card, settings) && settings.sound) soundTone(toneForKind(card.kind, settings));
+  // They may also have read it in another window while its card was on its way.
+  if (changes !== before) void dropReadCards();
 }
 
 /** Answers whether anybody can see it. */

@@ -4,6 +4,7 @@ import { useTellCutPaste } from '#web/foundation/compose/tell-cut-paste.ts';
 import { useFirstDrawn } from '#web/foundation/first-moments.tsx';
 import { crmEmbed } from '#web/foundation/host/crm-embed.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
+import { onDemand } from '#web/foundation/on-demand.tsx';
 import { expectAnswerers } from '#web/foundation/openers.ts';
 import { useRememberRecentConversations } from '../feature-hooks.ts';
 import { parts } from '../features.ts';
@@ -42,14 +43,21 @@ export function FrameCompanions() {
     ...(isDrawn ? COMPANIONS : []),
     ...(isDrawn && !isGuest ? (['EmailComposeHost'] as const) : []),
   ];
-  return shown.map((name) => {
-    const Companion = parts[name];
-    return (
-      Companion && (
-        <FramePart key={name}>
-          <Companion />
-        </FramePart>
-      )
-    );
-  });
+  return (
+    <>
+      {shown.map((name) => {
+        const Companion = parts[name];
+        return (
+          Companion && (
+            <FramePart key={name}>
+              <Companion />
+            </FramePart>
+          )
+        );
+      })}
+      {isDrawn && <UnsentQuestion />}
+    </>
+  );
 }
+
+const UnsentQuestion = onDemand(async () => (await import('../sign-in/unsent-question.tsx')).UnsentQuestion);

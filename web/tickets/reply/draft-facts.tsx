@@ -5,6 +5,7 @@ import { Badge } from '#web/foundation/ui/badge.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import style from './draft-facts.module.css';
+import { TheirWords } from './their-words.tsx';
 
 /** Who wrote it, and what to look at before it goes. */
 export function DraftFacts({ draft }: { draft: TicketDraft }) {
@@ -62,20 +63,15 @@ export function DraftFacts({ draft }: { draft: TicketDraft }) {
   );
 }
 
-/** What a colleague saved since one began to change it. */
 export function ChangedMeanwhile({ draft: { updatedBy, text } }: { draft: TicketDraft }) {
   return (
     <div className={style.about}>
-      <Notice kind="warn">
-        <p>
-          {translate('{name} changed this draft meanwhile. Saving yours replaces theirs:', {
-            name: updatedBy?.name ?? translate('Former member'),
-          })}
-        </p>
-        <p className={style.theirs} dir="auto">
-          {text}
-        </p>
-      </Notice>
+      <TheirWords
+        about={translate('{name} changed this draft meanwhile. Saving yours replaces theirs:', {
+          name: updatedBy?.name ?? translate('Former member'),
+        })}
+        text={text}
+      />
     </div>
   );
 }

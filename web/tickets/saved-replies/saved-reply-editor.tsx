@@ -13,7 +13,7 @@ import { TextArea, TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
-import style from '../reply/draft-facts.module.css';
+import { TheirWords } from '../reply/their-words.tsx';
 import { addReply, changeReply, QUERIES, type ReplyKind } from './queries.ts';
 
 type EditorProps = {
@@ -94,12 +94,10 @@ export function SavedReplyEditor({ kind, reply, onClose }: EditorProps) {
       >
         <ErrorNotice error={saving.error} />
         {isOverwriting && (
-          <Notice kind="warn">
-            <p>{translate('This reply was changed meanwhile. Saving yours replaces it:')}</p>
-            <p className={style.theirs} dir="auto">
-              {newest.text}
-            </p>
-          </Notice>
+          <TheirWords
+            about={translate('This reply was changed meanwhile. Saving yours replaces it:')}
+            text={newest.text}
+          />
         )}
         {kind === 'own' && (
           <Notice kind="info">

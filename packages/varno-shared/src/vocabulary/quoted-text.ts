@@ -25,6 +25,10 @@ const otherLines = [quoteHeaderWords.sent, quoteHeaderWords.to, quoteHeaderWords
   (words) => new RegExp(`(?:^|\\s)(?:${words})\\s?:`),
 );
 
+/** Whether a text can have such a header at all, which few have. */
+const subjectLine = new RegExp(`(?:${quoteHeaderWords.subject})\\s?:`);
+export const mayHaveQuoteHeader = (text: string): boolean => subjectLine.test(text);
+
 /** `head`: how a paragraph begins, on one line. */
 export const isQuoteHeader = (head: string): boolean =>
   startsWithFrom.test(head) && otherLines.every((line) => line.test(head));

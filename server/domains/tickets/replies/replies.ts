@@ -14,6 +14,7 @@ import { settingsOf } from '#server/domains/settings/public/vavado-settings.ts';
 import type { Reply } from '#shared/rules/tickets.ts';
 import { MAX_EMAIL_FILES_BYTES } from '#shared/vocabulary/files.ts';
 import type { TicketStatus } from '#shared/vocabulary/tickets.ts';
+import { attachmentsFrom } from '../messages/attachments.ts';
 import { addMessage, seenRow } from '../messages/messages.ts';
 import { sendingTime } from '../public/sending-time.ts';
 import { finishDraft } from './drafts.ts';
@@ -69,7 +70,6 @@ export function needAnswerable(ticketId: string): AnsweredTicket {
 function answerAtOnce({ membershipId }: Member, ticket: AnsweredTicket, reply: NewReply): void {
   const { text, then = 'waiting', fileIds = [], clientKey, draftId, newestMessageId } = reply;
   if (ticket.product && fileIds.length > 0) throw refused('This app takes no files.', 'fileIds');
-  const files = fileInfos(fileIds);
   const at = now();
   const messageId = addMessage(ticket.id, {
     kind: 'out',
@@ -78,10 +78,7 @@ function answerAtOnce({ membershipId }: Member, ticket: AnsweredTicket, reply: N
     text,
     authorId: membershipId,
     clientKey,
-    attachments: fileIds.flatMap((id) => {
-      const file = files.get(id);
-      return file ? [{ fileId: id, name: file.name, size: file.size }] : [];
-    }),
+    attachments: attachmentsFrom(fileIds),
   });
   if (ticket.product) for (const [, tell] of fromAreas('answeredInProduct')) tell(ticket.id, messageId);
   const seen = { seenRow: seenRow(ticket.id, newestMessageId), keepsStatus: 0 };
