@@ -7,6 +7,7 @@ import { pagePolicy } from '#shared/page-policy.ts';
 import { joinPaths, tvPath } from '#shared/vocabulary/boards.ts';
 import { presentationPaths } from '#shared/vocabulary/presentations.ts';
 import type { Domain } from '../domain.ts';
+import { rememberBody } from './bodies.ts';
 import { rememberCaller } from './callers.ts';
 import { holdersOfApp } from './holders.ts';
 import { pageSources } from './page-sources.ts';
@@ -36,6 +37,7 @@ export function createApp(domains: readonly Domain[], pages: string) {
   for (const { method, path, answer } of domains.flatMap(({ routes = [] }) => routes)) {
     app.on(method, path, (c) => {
       rememberCaller(c.req.raw, c.env?.incoming?.socket.remoteAddress);
+      rememberBody(c.req.raw, c.env?.incoming);
       return answer(c.req.raw, c.req.param() as Record<string, string>);
     });
   }
