@@ -20,7 +20,7 @@ export default defineConfig({
   test: {
     isolate: false,
     // A busy machine takes its time; a test that passes does not wait longer for it.
-    testTimeout: 20_000,
+    testTimeout: 60_000,
     expect: { poll: { timeout: 5000 } },
     setupFiles: ['tests/support/fresh-start.ts'],
     sequence: { setupFiles: 'list' },

@@ -90,7 +90,8 @@ test('words stay with their writer when the message, the time or the channel the
   const post = async (path: string, data: object) =>
     (await (await api.post(`/api/v1/chat/conversations/${id}/${path}`, { data })).json()) as { id: string };
   const message = await post('messages', { text: 'Two vans', clientKey: crypto.randomUUID() });
-  await post('scheduled', { text: 'Good morning', sendAt: new Date(Date.now() + 2 * MINUTE_MS) });
+  // Long enough to be a time that one can still choose, however busy the computer is.
+  await post('scheduled', { text: 'Good morning', sendAt: new Date(Date.now() + 5 * MINUTE_MS) });
   await page.goto(`/app/chat/${id}`);
   const left = page.getByRole('textbox', { name: 'What you had written' });
 
@@ -107,7 +108,7 @@ test('words stay with their writer when the message, the time or the channel the
   await waiting.getByRole('button', { name: 'Edit' }).click();
   const rewritten = page.getByRole('dialog').getByRole('textbox', { name: 'Message' });
   await rewritten.fill('Good morning, all of you');
-  server.moveClock(3 * MINUTE_MS);
+  server.moveClock(6 * MINUTE_MS);
   await expect(waiting).toBeHidden();
   await button(page, 'Save').click();
   await expect(page.getByRole('dialog').getByRole('alert')).toContainText('sent or deleted');

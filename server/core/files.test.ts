@@ -8,7 +8,7 @@ import { serve } from '@hono/node-server';
 import { expect, test } from 'vitest';
 import { all, run, sql, write } from './database.ts';
 import { fileAnswer, files, keepFile, removeFile, removeLeftFiles, type StoredFile } from './files.ts';
-import { uploadOf } from './requests/bodies.ts';
+import { rememberBody, uploadOf } from './requests/bodies.ts';
 import { settings } from './settings.ts';
 import { openTestServer } from './testing.ts';
 
@@ -76,7 +76,8 @@ test('what does not arrive whole leaves nothing', async () => {
   const failed: unknown[] = [];
   const server = serve({
     port: 0,
-    fetch: async (request) => {
+    fetch: async (request, { incoming }) => {
+      rememberBody(request, incoming);
       await keep(uploadOf(request, 100)).catch((error) => failed.push(error));
       return new Response();
     },
@@ -123,6 +124,7 @@ test('over HTTP/2 neither', async () => {
     port: 0,
     createServer: createHttp2Server,
     fetch: async (request, { incoming }) => {
+      rememberBody(request, incoming);
       await once(incoming, 'close');
       await keep(uploadOf(request, 100)).catch((error) => {
         refusal = error;

@@ -131,6 +131,11 @@ export function moveFile(from: string, to: string): void {
   const folder = dirname(to);
   mkdirSync(folder, { recursive: true });
   renameSync(from, to);
+  syncFolder(folder);
+}
+
+/** What was made or moved there is there also after a power cut. */
+export function syncFolder(folder: string): void {
   // Windows keeps folders by itself, and opens none.
   if (process.platform === 'win32') return;
   const handle = openSync(folder, 'r');
@@ -162,9 +167,9 @@ export function removeFile(id: string): void {
   whenWritten(() => removeContent(id));
 }
 
-/** For files whose records are gone. */
+/** For files whose records are gone, or that will not arrive any more. */
 export function removeContent(id: string): void {
-  for (const path of [pathOf(id), piecesOf(id)]) {
+  for (const path of [pathOf(id), beginningOf(id)]) {
     void rm(path, { recursive: true, force: true }).catch(console.error);
   }
 }
@@ -172,8 +177,8 @@ export function removeContent(id: string): void {
 /** Removes what no record holds any more, for instance since its organization was deleted. */
 export const removeLeftFiles = (): Promise<void> => keepOnly(kept(), sql`select id from files`);
 
-/** The same for pieces. `needed` selects the ids of the files that still wait for others. */
-export const removeLeftPieces = (needed: Sql): Promise<void> => keepOnly(pieces(), needed);
+/** The same for beginnings. `needed` selects the ids of the files of which more is to come. */
+export const removeLeftBeginnings = (needed: Sql): Promise<void> => keepOnly(beginnings(), needed);
 
 async function keepOnly(folder: string, needed: Sql): Promise<void> {
   const found = await readdir(folder).catch(() => []);
@@ -260,8 +265,8 @@ export const encodedName = (name: string): string =>
 
 const kept = () => join(settings.data, 'files');
 const arrivals = () => join(settings.data, 'arriving-files');
-const pieces = () => join(settings.data, 'file-pieces');
+const beginnings = () => join(settings.data, 'file-pieces');
 /** For reading only. */
 export const pathOf = (id: string) => join(kept(), id);
-/** The folder in which those of a file wait for the rest. */
-export const piecesOf = (id: string) => join(pieces(), id);
+/** Where a file that comes in pieces lies until all of it is there. */
+export const beginningOf = (id: string) => join(beginnings(), id);

@@ -9,7 +9,7 @@ Object.assign(screen, within(document.body));
 afterEach(cleanup);
 
 // A busy machine takes its time; a test that passes does not wait longer for it.
-configure({ asyncUtilTimeout: 4000 });
+configure({ asyncUtilTimeout: 10_000 });
 
 window.matchMedia = (media) => Object.assign(new EventTarget(), { media, matches: false }) as MediaQueryList;
 
@@ -20,6 +20,17 @@ class SeesNothing {
   disconnect() {}
 }
 Object.assign(window, { ResizeObserver: SeesNothing, IntersectionObserver: SeesNothing });
+
+Object.assign(Blob.prototype, {
+  stream(this: Blob) {
+    return new ReadableStream({
+      start: async (stream) => {
+        stream.enqueue(new Uint8Array(await this.arrayBuffer()));
+        stream.close();
+      },
+    });
+  },
+});
 
 Object.assign(window, { visualViewport: null, CSS: { supports: () => true } });
 

@@ -8,6 +8,7 @@ import { Select } from '#web/foundation/ui/fields.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
+import { SettingsColumn } from '#web/foundation/ui/settings-column.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { deviceLanguage, languageName, setLanguage, translate } from '#web/foundation/words.ts';
 import style from './language-page.module.css';
@@ -25,7 +26,7 @@ export function LanguagePage() {
           'Choose the language for Halvo Varno. Messages and alerts Halvo Varno sends you follow it.',
         )}
       />
-      <div className={panel.column}>
+      <SettingsColumn>
         <section className={classes(panel.panel, panel.form)}>
           {mine.data ? <LanguageChoice language={mine.data.language} /> : <ErrorNotice error={mine.error} />}
           {mine.isPending && <SkeletonRows rows={1} />}
@@ -41,7 +42,7 @@ export function LanguagePage() {
             <Notice kind="info">{translate('Translation is not available on this Halvo Varno yet.')}</Notice>
           )}
         </section>
-      </div>
+      </SettingsColumn>
     </>
   );
 }

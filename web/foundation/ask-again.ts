@@ -1,3 +1,4 @@
+import { sleep } from '#web/foundation/sleep.ts';
 import { ApiError } from './api.ts';
 
 const WAITS_MS = [1000, 4000];
@@ -20,9 +21,7 @@ export async function askAgain<Answer>(
     } catch (error) {
       if (!wasLost(error) || Date.now() > until) throw error;
     }
-    await new Promise((resolve) => {
-      setTimeout(resolve, wait);
-    });
+    await sleep(wait);
   }
   return ask();
 }

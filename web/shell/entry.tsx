@@ -2,6 +2,7 @@ import '#web/foundation/look/look.css';
 import '#web/foundation/look/fonts.css';
 import { askNavigate, isNativeApp, varnoDesktop } from '#web/foundation/host.ts';
 import { openNews } from '#web/foundation/openers.ts';
+import { sleep } from '#web/foundation/sleep.ts';
 import { startPages } from '#web/foundation/start-pages.tsx';
 import { AppRoot, fetchPageAlone } from './root/app-root.tsx';
 import { hearPressedNotifications } from './root/notification-open.ts';
@@ -22,7 +23,7 @@ const SOON_MS = 250;
 function start(): void {
   const { pathname } = location;
   const needed = fetchPageAlone(pathname) ?? Promise.all([askWhoIsThere(), fetchAhead(pathname)]);
-  const soon = new Promise((resolve) => setTimeout(resolve, SOON_MS));
+  const soon = sleep(SOON_MS);
   startPages(<AppRoot />, Promise.race([needed, soon]));
   startTitleBarTracking();
 }

@@ -7,6 +7,8 @@ import { pagePolicy } from '#shared/page-policy.ts';
 import { joinPaths, tvPath } from '#shared/vocabulary/boards.ts';
 import { presentationPaths } from '#shared/vocabulary/presentations.ts';
 import type { Domain } from '../domain.ts';
+import { LARGE_ANSWER } from '../routes.ts';
+import { rememberBody } from './bodies.ts';
 import { rememberCaller } from './callers.ts';
 import { holdersOfApp } from './holders.ts';
 import { pageSources } from './page-sources.ts';
@@ -14,9 +16,6 @@ import { isFromPhone, letPhonesRead } from './phone-pages.ts';
 
 /** What the web server knows of where a request comes from. */
 type Connection = { incoming?: { socket: { remoteAddress?: string } } };
-
-/** Smaller ones fit into a few packets anyway. */
-const LARGE_ANSWER = 8 * 1024;
 
 /** What other websites load to show a chat bubble. */
 const EMBED_SCRIPT = '/lc/embed';
@@ -36,6 +35,7 @@ export function createApp(domains: readonly Domain[], pages: string) {
   for (const { method, path, answer } of domains.flatMap(({ routes = [] }) => routes)) {
     app.on(method, path, (c) => {
       rememberCaller(c.req.raw, c.env?.incoming?.socket.remoteAddress);
+      rememberBody(c.req.raw, c.env?.incoming);
       return answer(c.req.raw, c.req.param() as Record<string, string>);
     });
   }

@@ -1,4 +1,5 @@
 /** What requests bring along. None is read further than its limit, so that nobody fills the server's memory. */
+import { Readable } from 'node:stream';
 import { Refusal } from '../refusal.ts';
 
 const MB = 1024 * 1024;
@@ -6,6 +7,22 @@ const MB = 1024 * 1024;
 export const MAX_JSON_BYTES = MB / 2;
 /** Of anyone who is not signed in yet. */
 export const MAX_STRANGER_BYTES = 16 * 1024;
+
+/** What comes over the connection, by request. The request's own stream copies all of it. */
+const incoming = new WeakMap<Request, Readable>();
+
+/** Comes before the request is answered. Requests of tests have no connection. */
+export function rememberBody(request: Request, connection: unknown): void {
+  if (connection instanceof Readable) incoming.set(request, connection);
+}
+
+function bodyOf(request: Request): AsyncIterable<Uint8Array> | Iterable<Uint8Array> {
+  const connection = incoming.get(request);
+  // The other one also has what came whole from a page that is gone by now.
+  if (!connection || connection.destroyed) return request.body ?? [];
+  // Who stops reading may still answer.
+  return connection.iterator({ destroyOnReturn: false });
+}
 
 /** The bytes of an upload. Reading them fails when there are more than `most`, or when not all of them come. */
 export async function* uploadOf(request: Request, most: number): AsyncGenerator<Uint8Array> {
@@ -18,7 +35,7 @@ export async function* uploadOf(request: Request, most: number): AsyncGenerator<
   needRoom(Number(announced));
   let size = 0;
   try {
-    for await (const bytes of request.body ?? []) {
+    for await (const bytes of bodyOf(request)) {
       size += bytes.byteLength;
       needRoom(size);
       yield bytes;

@@ -86,7 +86,7 @@ export function questionRecord(
 }
 
 function placeFor(member: Member, { kind, id }: NonNullable<Asked['place']>): AgentEngineInput['place'] {
-  const { name } = readableConversation(id, member) as unknown as { name: string | null };
+  const { name } = readableConversation(id, member);
   const latest = all<{ id: string }>(
     sql`select id from messages
         where conversationId = ${id} and parentId is null and kind <> 'system' and deletedAt is null

@@ -18,9 +18,15 @@ export const chatCommands: Domain['chatCommands'] = [
   { name: 'help', description: wordKey('See what you can type here'), usageHint: null },
 ];
 
-/** Those of the app itself: no connected one can take their names. */
+/**
+ * Those of the app itself: no connected one can take their names. Whoever types "/" sees the first eight, so those that make
+ * something, such as a poll, come before those for the channel.
+ */
 export const ownCommands = (): ChatCommand[] =>
-  fromAreas('chatCommands').flatMap(([, commands]) => commands.map((command) => ({ ...command, app: null })));
+  fromAreas('chatCommands')
+    .map(([, commands]) => commands)
+    .toSorted((a, b) => Number(a === chatCommands) - Number(b === chatCommands))
+    .flatMap((commands) => commands.map((command) => ({ ...command, app: null })));
 
 export const commandRoutes = [
   route('GET', '/chat/commands', {}, ({ member }) => {

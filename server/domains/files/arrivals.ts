@@ -7,9 +7,15 @@ import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { fromAreas } from '#server/core/areas.ts';
 import { fromNow, now, nowInMs, steadyInMs } from '#server/core/clock.ts';
-import { get, insert, run, sql, update } from '#server/core/database.ts';
-import { joinPieces, keepPiece, removePieces } from '#server/core/files/file-pieces.ts';
-import { announceFile, removeFile, removeLeftPieces, type StoredFile } from '#server/core/files.ts';
+import { get, insert, run, sql, update, whenWritten } from '#server/core/database.ts';
+import { keepPiece, placeFile } from '#server/core/files/file-pieces.ts';
+import {
+  announceFile,
+  removeContent,
+  removeFile,
+  removeLeftBeginnings,
+  type StoredFile,
+} from '#server/core/files.ts';
 import { dueJob, schedule, scheduleIn } from '#server/core/jobs.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { uploadOf } from '#server/core/requests/bodies.ts';
@@ -47,7 +53,7 @@ export async function beginArrival(
   const { organizationId, membershipId } = member;
   const fileId = randomUUID();
   const piece = listenedTo(fileId, uploadOf(request, UPLOAD_PIECE_BYTES));
-  await keepPiece(piece, { fileId, number: 0, sha256 }, (received) => {
+  await keepPiece(piece, { fileId, start: 0, sha256 }, (received) => {
     checkSize(received, size);
     const file = announceFile(fileId, { organizationId, name, size });
     insert('fileArrivals', { fileId, organizationId, membershipId, pieces: 1, received, changedAt: now() });
@@ -69,9 +75,9 @@ export async function continueArrival(
     if (arrival.pieces === number) return arrival;
     throw new Refusal(409, 'other_piece', 'Another piece of the file comes next.');
   };
-  needNext();
+  const { received: start } = needNext();
   const piece = listenedTo(fileId, uploadOf(request, UPLOAD_PIECE_BYTES));
-  await keepPiece(piece, { fileId, number, sha256 }, (size) => {
+  await keepPiece(piece, { fileId, start, sha256 }, (size) => {
     // The same piece may have come over a second connection meanwhile.
     const arrival = needNext();
     checkSize(size, arrival.size - arrival.received);
@@ -84,20 +90,16 @@ export async function continueArrival(
   });
 }
 
-/** Puts the pieces together. `hold` notes, in the same transaction, that the file is there. Asked again, it does nothing. */
-export async function finishArrival(fileId: string, hold: () => void): Promise<void> {
-  const { isWhole, size, received, pieces } = arrivalOf(fileId);
+/** All pieces are here. `hold` notes, in the same transaction, that the file is whole. Asked again, it does nothing. */
+export function finishArrival(fileId: string, hold: () => void): void {
+  const { isWhole, size, received } = arrivalOf(fileId);
   if (isWhole) return;
   if (received < size) throw new Refusal(409, 'incomplete', 'Some pieces of the file are missing.');
-  try {
-    await joinPieces(fileId, pieces, () => {
-      if (run(sql`delete from fileArrivals where fileId = ${fileId}`)) hold();
-    });
-    heard.delete(fileId);
-  } catch (error) {
-    // Asked twice at once: whoever was first has taken the pieces.
-    if (!arrivalOf(fileId).isWhole) throw error;
-  }
+  placeFile(fileId, () => {
+    run(sql`delete from fileArrivals where fileId = ${fileId}`);
+    hold();
+  });
+  heard.delete(fileId);
 }
 
 type Arrival = { size: number; pieces: number; received: number; isWhole: boolean };
@@ -123,7 +125,7 @@ export function needWhole({ id }: Pick<StoredFile, 'id'>): void {
 export function giveUpArrival(fileId: string): void {
   if (isCarried(fileId) || isSentAsLink(fileId)) {
     run(sql`update fileArrivals set failed = true where fileId = ${fileId}`);
-    removePieces(fileId);
+    whenWritten(() => removeContent(fileId));
     tellOfArrival(fileId, 'failed');
   } else {
     run(sql`delete from tempLinks where id = ${fileId}`);
@@ -155,8 +157,8 @@ const noticeQuiet = dueJob('notice-quiet-arrival', ({ fileId }: { fileId: string
 });
 
 /** For when the server starts: what it could not remove when it stopped. */
-export const removeOldPieces = (): Promise<void> =>
-  removeLeftPieces(sql`select fileId as id from fileArrivals where not failed`);
+export const removeLostArrivals = (): Promise<void> =>
+  removeLeftBeginnings(sql`select fileId as id from fileArrivals where not failed and received > 0`);
 
 /** Part of a write. */
 export function tellOfArrival(fileId: string, state: 'arriving' | 'ready' | 'failed'): void {

@@ -28,7 +28,7 @@ import {
   uploadHeaders,
 } from '#shared/rules/files.ts';
 import { type FileKind, kindFromName, MAX_FILE_BYTES, splitFileName } from '#shared/vocabulary/files.ts';
-import { needWhole, removeOldPieces, tellOfArrival } from './arrivals.ts';
+import { needWhole, removeLostArrivals, tellOfArrival } from './arrivals.ts';
 import { preparePdf } from './copies/documents.ts';
 import { lookIntoFilm } from './copies/films.ts';
 import { type CopyName, copyOf } from './copies/kept-copies.ts';
@@ -65,7 +65,7 @@ export const domain: Domain = {
   tables: fileTables,
   start: () => {
     void Promise.all([
-      removeOldPieces(),
+      removeLostArrivals(),
       prepareDueFiles((fileId) => write(() => tellOfArrival(fileId, 'ready'))),
     ]).catch(console.error);
     beginRemovingUnsentFiles();

@@ -101,4 +101,7 @@ export const fileTables = {
   'files of an organization': `create index fileRecordsOfOrganization on fileRecords (organizationId);`,
 
   'the language of a voice note': `alter table fileRecords add column spoken text;`,
+
+  // They lay apart before. Uploads that were on their way begin anew.
+  'pieces of a file lie in one': `update fileArrivals set pieces = 0, received = 0;`,
 };

@@ -1,5 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto';
-import { existsSync, readdirSync } from 'node:fs';
+import { existsSync, readdirSync, renameSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { moveClock } from '#server/core/clock.ts';
@@ -23,8 +23,8 @@ const content = randomBytes(UPLOAD_PIECE_BYTES * 2 + 1000);
 const piece = (number: number) =>
   content.subarray(number * UPLOAD_PIECE_BYTES, (number + 1) * UPLOAD_PIECE_BYTES);
 
-type Sending = { method?: string; bytes?: Buffer; sha256?: string };
-async function send<Body>(path: string, { method = 'POST', bytes, sha256 }: Sending = {}, who = ann) {
+type Sending = { method?: string; bytes?: Buffer; body?: ReadableStream; sha256?: string };
+async function send<Body>(path: string, { method = 'POST', bytes, body, sha256 }: Sending = {}, who = ann) {
   const answer = await server.fetch(`/api/v1${path}`, {
     method,
     headers: {
@@ -38,7 +38,8 @@ async function send<Body>(path: string, { method = 'POST', bytes, sha256 }: Send
           .update(bytes ?? '')
           .digest('hex'),
     },
-    body: bytes ? new Uint8Array(bytes) : null,
+    body: body ?? (bytes ? new Uint8Array(bytes) : null),
+    duplex: 'half',
   });
   const text = await answer.text();
   return { status: answer.status, body: (text ? JSON.parse(text) : undefined) as Body };
@@ -94,6 +95,35 @@ test('a file comes piece by piece while its message is there already, whatever g
   });
   expect(Buffer.from(await saved.arrayBuffer()).equals(content)).toBe(true);
   await expect.poll(() => existsSync(join(settings.data, 'file-pieces', id))).toBe(false);
+});
+
+test('neither a line that hung nor a server that stopped at the very end spoils a file', async () => {
+  const { id } = (await send<FileArrival>('/file-arrivals', { bytes: piece(0) })).body.file;
+  const path = `/file-arrivals/${id}`;
+  const arriving = join(settings.data, 'file-pieces', id);
+  const rest = Promise.withResolvers<void>();
+  const wrong = new ReadableStream({
+    start: async (stream) => {
+      stream.enqueue(new Uint8Array(1000));
+      await rest.promise;
+      stream.enqueue(new Uint8Array(1000));
+      stream.close();
+    },
+  });
+  const hanging = put(path, 1, { bytes: undefined, body: wrong });
+  await expect.poll(() => statSync(arriving).size).toBe(UPLOAD_PIECE_BYTES + 1000);
+  expect((await put(path, 1)).status).toBe(204);
+  rest.resolve();
+  expect((await hanging).status).toBe(409);
+  await put(path, 2);
+
+  // It lay in its place already when the server stopped, and nothing had noted that.
+  renameSync(arriving, join(settings.data, 'files', id));
+  expect((await send(`${path}/finish`)).status).toBe(200);
+  const saved = await server.fetch(`/api/v1/files/${id}`, {
+    headers: { authorization: `Bearer ${ann.token}` },
+  });
+  expect(Buffer.from(await saved.arrayBuffer()).equals(content)).toBe(true);
 });
 
 test('an upload that nobody goes on with is told of soon, and ends after a day', async () => {

@@ -57,7 +57,7 @@ export const uploadRoutes = [
   route('GET', '/file-arrivals/:upload', onUpload, ({ upload }) => fileArrival(upload.id)),
   route('POST', '/file-arrivals/:upload/finish', onUpload, async ({ upload }) => {
     let isNew = false;
-    await finishArrival(upload.id, () => {
+    finishArrival(upload.id, () => {
       isNew = true;
     });
     // Pages read the message again when they hear that the file is there, so what it is shown with comes first.
@@ -83,9 +83,9 @@ export const uploadRoutes = [
     'POST',
     '/temp-links/:upload/finish',
     { ...onUpload, body: finishTempLinkRule },
-    async ({ member, upload, body }) => {
+    ({ member, upload, body }) => {
       let isNew = false;
-      await finishArrival(upload.id, () => {
+      finishArrival(upload.id, () => {
         isNew = true;
         openLink(upload.id, body.minutes);
         tellOfArrival(upload.id, 'ready');

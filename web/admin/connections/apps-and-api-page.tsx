@@ -1,9 +1,9 @@
 import { inEnglish } from '#shared/words.ts';
 import { CalendarsSection } from '#web/calendar/public/calendars-section.tsx';
-import panel from '#web/foundation/look/panel.module.css';
 import { useCan } from '#web/foundation/me.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
+import { SettingsColumn } from '#web/foundation/ui/settings-column.tsx';
 import { asEnglish, translate } from '#web/foundation/words.ts';
 import { ApiKeysSection } from '../apps/api-keys-section.tsx';
 import { ApiReference } from '../apps/api-reference.tsx';
@@ -21,7 +21,7 @@ export function AppsAndApiPage() {
           'Connect Halvo Varno to the other tools your vavado uses: your Google Calendar, apps that post into channels or hear about new messages and tickets, “/” commands of their own, and scripts that use Halvo Varno’s API.',
         )}
       />
-      <div className={panel.column}>
+      <SettingsColumn>
         <CalendarsSection />
         {can('varno.manage') ? (
           <>
@@ -39,7 +39,7 @@ export function AppsAndApiPage() {
             )}
           </Notice>
         )}
-      </div>
+      </SettingsColumn>
     </>
   );
 }

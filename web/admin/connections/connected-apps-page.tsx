@@ -15,6 +15,7 @@ import { TextField } from '#web/foundation/ui/fields.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
+import { SettingsColumn } from '#web/foundation/ui/settings-column.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
@@ -34,7 +35,7 @@ export function ConnectedAppsPage() {
           'Halvo Varno works on its own. If your vavado also uses Halvo CRM, connect it here so each ticket knows its client and each client’s file shows their tickets.',
         )}
       />
-      <div className={panel.column}>
+      <SettingsColumn>
         <h2 className={style.label}>{inEnglish('Halvo CRM')}</h2>
         {!link && (error ? <ErrorNotice error={error} /> : <SkeletonRows rows={2} />)}
         {link && !isLinked && !manages && (
@@ -45,7 +46,7 @@ export function ConnectedAppsPage() {
         {isLinked && <Connection link={link} manages={manages} />}
         {isLinked && <CrmClientAmountsCard />}
         {manages && <ConnectForm isLinked={isLinked} />}
-      </div>
+      </SettingsColumn>
     </>
   );
 }

@@ -8,6 +8,7 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
+import { SettingsColumn } from '#web/foundation/ui/settings-column.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { DataExportSection } from './data-export-section.tsx';
 import { DeleteOrganizationDialog } from './delete-organization-dialog.tsx';
@@ -26,7 +27,7 @@ export function OrganizationPage() {
         title={translate('Organization')}
         lead={translate('{name}, on Halvo Varno since {date}.', { name, date: formatDate(createdAt) })}
       />
-      <div className={panel.column}>
+      <SettingsColumn>
         {!canEdit && (
           <Notice kind="info">{translate('Only Owners and Administrators can change these details.')}</Notice>
         )}
@@ -35,7 +36,7 @@ export function OrganizationPage() {
         <RecessSwitches />
         <BoardsSwitch />
         {canDelete && <Deletion details={details} />}
-      </div>
+      </SettingsColumn>
     </>
   );
 }

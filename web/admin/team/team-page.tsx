@@ -1,10 +1,10 @@
 import { useMutation, useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import type { TeamMember } from '#shared/records/team.ts';
-import panel from '#web/foundation/look/panel.module.css';
 import { useCan, useMe } from '#web/foundation/me.tsx';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
+import { SettingsColumn } from '#web/foundation/ui/settings-column.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { AddDirectlyForm } from './add-directly-form.tsx';
@@ -42,7 +42,7 @@ export function TeamPage() {
           org: organization?.name ?? '',
         })}
       />
-      <div className={panel.column}>
+      <SettingsColumn>
         {invites && <InviteForm />}
         {invites && invited?.addDirectly && <AddDirectlyForm onAdded={setPassword} isCovered={isCovered} />}
         <MembersSection removalError={error} isCovered={isCovered} onRemove={ask} onPassword={setPassword} />
@@ -51,7 +51,7 @@ export function TeamPage() {
         {manages && <FormerMembersSection members={members} />}
         {invites && <WaitingInvitations invitations={invited?.data ?? []} />}
         <RoleHelpSection />
-      </div>
+      </SettingsColumn>
       {question}
       {password && <TemporaryPasswordDrawer shown={password} onClose={() => setPassword(null)} />}
     </>

@@ -15,6 +15,7 @@ import { Switch } from '#web/foundation/ui/fields.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
+import { SettingsColumn } from '#web/foundation/ui/settings-column.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { VoiceWordsSection } from './voice-words-section.tsx';
 
@@ -30,11 +31,11 @@ export function VoiceSettingsPage() {
           'Talk instead of typing in chat and in email replies. Your words appear in the box for you to check before sending.',
         )}
       />
-      <div className={panel.column}>
+      <SettingsColumn>
         {voice ? <VoiceCard voice={voice} /> : <ErrorNotice error={error} />}
         {isPending && <SkeletonRows rows={3} />}
         {voice?.available && voice.enabled && <VoiceWordsSection />}
-      </div>
+      </SettingsColumn>
     </>
   );
 }

@@ -24,11 +24,12 @@ type Actions = {
 
 /** Up to three answers above an empty box. */
 export function QuickReplyStrip({ replies, ...actions }: Actions & { replies: QuickReplies }) {
-  const { set, offer, save } = replies;
+  const { set, isComing, offer, save } = replies;
   if (offer) return <QuickReplyOffer />;
   return (
     <>
       {set && <Chips key={set.id} set={set} replies={replies} {...actions} />}
+      {!set && isComing && <div className={style.strip} />}
       {save && <SaveReplyOffer save={save} onAnswered={() => replies.answeredSave(save.ref)} />}
     </>
   );

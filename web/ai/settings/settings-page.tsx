@@ -1,12 +1,12 @@
 import { Link } from 'react-router';
 import { inEnglish } from '#shared/words.ts';
-import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { useCan } from '#web/foundation/me.tsx';
 import { useQimoStatus } from '#web/foundation/queries.ts';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
+import { SettingsColumn } from '#web/foundation/ui/settings-column.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { AutoAssignSection } from '../assigning/auto-assign-section.tsx';
 import { BusinessProfileCard } from '../profile/business-profile-card.tsx';
@@ -40,7 +40,7 @@ export function QimoSettingsPage() {
           'Your inbox assistant: reply drafts, summaries, sorting help, and setting up Halvo Varno by just saying what you want.',
         )}
       />
-      <div className={panel.column}>
+      <SettingsColumn>
         {!status && (isPending ? <SkeletonRows rows={4} /> : <ErrorNotice error={error} />)}
         {status && <QimoOnOffCard status={status} manages={manages} />}
         {status?.enabled && (
@@ -59,7 +59,7 @@ export function QimoSettingsPage() {
             )}
           </>
         )}
-      </div>
+      </SettingsColumn>
     </>
   );
 }

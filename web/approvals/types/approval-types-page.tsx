@@ -1,9 +1,9 @@
-import panel from '#web/foundation/look/panel.module.css';
 import { useCan } from '#web/foundation/me.tsx';
 import { useVavadoSettings } from '#web/foundation/queries.ts';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
+import { SettingsColumn } from '#web/foundation/ui/settings-column.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { useApprovalTypes } from '../queries.ts';
 import { BuiltInApprovalTypes } from './built-in-approval-types.tsx';
@@ -20,13 +20,13 @@ export function ApprovalTypesPage() {
           'What people can ask colleagues to approve in chat. Each request keeps its answers and history, and is listed on the Approvals page.',
         )}
       />
-      <div className={panel.column}>
+      <SettingsColumn>
         {manages ? (
           <ApprovalTypesContent />
         ) : (
           <Notice kind="info">{translate('Owners and Administrators set up approvals.')}</Notice>
         )}
-      </div>
+      </SettingsColumn>
     </>
   );
 }

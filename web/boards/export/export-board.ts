@@ -2,6 +2,7 @@
 import { aboutPage, boardPeopleNames, type PageDrawing } from '#shared/boards/export/page-picture.ts';
 import { sortPages } from '#shared/boards/items.ts';
 import type { BoardItem } from '#shared/records/boards.ts';
+import { sleep } from '#web/foundation/sleep.ts';
 import { UserError } from '#web/foundation/ui/errors.ts';
 import { currentLanguage, translate } from '#web/foundation/words.ts';
 import type { BoardReader } from '../store/state.ts';
@@ -40,7 +41,7 @@ async function tellPage(
   for (let first = 0; first < onPage.length; first += AT_ONCE) {
     tell({ items: onPage.slice(first, first + AT_ONCE) });
     // The page gets its turn.
-    await new Promise((resolve) => setTimeout(resolve));
+    await sleep();
   }
   const about = aboutPage(board ?? { title: '', namesHidden: true }, sortPages(pages), pageId);
   const website = board?.limits.watermark ? board.limits.website : undefined;

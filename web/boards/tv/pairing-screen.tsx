@@ -5,6 +5,7 @@ import { formatBoardCode, normalizeBoardCode } from '#shared/vocabulary/boards.t
 import { inEnglish } from '#shared/words.ts';
 import { ApiError } from '#web/foundation/api.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
+import { sleep } from '#web/foundation/sleep.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { TextField } from '#web/foundation/ui/fields.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -92,8 +93,6 @@ export function PairingScreen({ shell, onBoard }: Props) {
 const textOf = (error: unknown): string =>
   (error instanceof ApiError && error.message) || inEnglish('Something went wrong.');
 
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
-
 /** Shows one code after the other until somebody has put a board here. */
 function usePairing(onBoard: Props['onBoard']) {
   const [pairing, setPairing] = useState<TvPairing | null>(null);
@@ -115,9 +114,9 @@ function usePairing(onBoard: Props['onBoard']) {
         if (!page.isOpen) return;
         setPairing(next);
         if (next) setFailure(null);
-        const board = next ? await boardFor(next, page) : await pause(RETRY_MS);
+        const board = next ? await boardFor(next, page) : await sleep(RETRY_MS);
         if (board && page.isOpen) {
-          show(board as ShownBoard);
+          show(board);
           return;
         }
       }
@@ -133,7 +132,7 @@ function usePairing(onBoard: Props['onBoard']) {
 /** Asks until a board has come, or the code is over. */
 async function boardFor({ pairKey }: TvPairing, page: { isOpen: boolean }): Promise<ShownBoard | null> {
   while (page.isOpen) {
-    await pause(POLL_MS);
+    await sleep(POLL_MS);
     if (!page.isOpen) return null;
     try {
       const state = await boardRootRequest<TvState>(`/tv/${pairKey}`);

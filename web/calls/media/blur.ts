@@ -1,6 +1,7 @@
 /** Puts what is behind somebody out of focus. */
 import { BackgroundProcessor, supportsBackgroundProcessors } from '@livekit/track-processors';
 import { Track } from 'livekit-client';
+import { sleep } from '#web/foundation/sleep.ts';
 
 const RADIUS = 10;
 /** Without graphics hardware a frame takes longer than half a second, and nobody could be seen talking. */
@@ -36,7 +37,7 @@ export async function blurBackground(camera: MediaStreamTrack): Promise<Blurred 
     await processor.init({ kind: Track.Kind.Video, track: camera, element });
     const { processedTrack: track } = processor;
     if (!track) throw new Error('There is no track.');
-    await Promise.race([tried.promise, new Promise((resolve) => setTimeout(resolve, TRIED_WITHIN_MS))]);
+    await Promise.race([tried.promise, sleep(TRIED_WITHIN_MS)]);
     // The first one also sets everything up.
     const isFast = times.length >= TRIED_FRAMES && Math.min(...times.slice(1)) <= SLOWEST_FRAME_MS;
     if (isFast) return { track, stop };

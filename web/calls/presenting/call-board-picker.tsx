@@ -5,6 +5,7 @@ import type { Call } from '#shared/records/calls.ts';
 import { openBoardForCall, useBoards } from '#web/boards/public/boards.ts';
 import { NewBoard } from '#web/boards/public/new-board.tsx';
 import { ApiError } from '#web/foundation/api.ts';
+import controls from '#web/foundation/look/controls.module.css';
 import { useCan } from '#web/foundation/me.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import fields from '#web/foundation/ui/fields.module.css';
@@ -70,7 +71,12 @@ export function CallBoardPicker({ call, onDone }: { call: Call; onDone: () => vo
           <ul>
             {open.map(({ id, title }) => (
               <li key={id}>
-                <button type="button" disabled={isBusy} onClick={() => presenting.mutate(id)}>
+                <button
+                  type="button"
+                  className={controls.rowButton}
+                  disabled={isBusy}
+                  onClick={() => presenting.mutate(id)}
+                >
                   <SquareKanban />
                   <span dir="auto">{title}</span>
                 </button>

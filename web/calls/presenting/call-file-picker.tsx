@@ -8,6 +8,7 @@ import { isPresentable, PRESENTABLE_PICTURE_KINDS } from '#shared/vocabulary/cal
 import { useBoardsEnabled } from '#web/boards/public/boards.ts';
 import { ApiError } from '#web/foundation/api.ts';
 import { isNativeApp } from '#web/foundation/host.ts';
+import controls from '#web/foundation/look/controls.module.css';
 import { usePhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import text from '#web/foundation/look/text.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
@@ -227,7 +228,12 @@ function Files({ title, files, disabled, onPick }: FilesProps) {
         {files.map(({ file, conversation, by }, place) => (
           // oxlint-disable-next-line react/no-array-index-key -- one file may have been posted twice
           <li key={`${file.id} ${place}`}>
-            <button type="button" disabled={disabled} onClick={() => onPick(file)}>
+            <button
+              type="button"
+              className={controls.rowButton}
+              disabled={disabled}
+              onClick={() => onPick(file)}
+            >
               {PRESENTABLE_PICTURE_KINDS.includes(file.kind) ? <Image /> : <FileText />}
               <span>
                 <span dir="auto" className={text.clip} title={file.name}>

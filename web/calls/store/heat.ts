@@ -2,6 +2,7 @@
 import { wordKey } from '#shared/words.ts';
 import { callStore } from '#web/foundation/call-state.ts';
 import type { PowerReading, ThermalState } from '#web/foundation/host/phone-calls.ts';
+import { sleep } from '#web/foundation/sleep.ts';
 import { factsLine } from '../media/video-facts.ts';
 import { nextStep, targetStep } from '../media/video-quality.ts';
 import { reportVideo } from '../queries.ts';
@@ -89,7 +90,7 @@ export async function watchHeat(callId: string): Promise<void> {
   };
   if (!phone) return;
   const readings = Promise.all([readPower(), readThermal()]).then(judge);
-  await Promise.race([readings, new Promise((resolve) => setTimeout(resolve, READ_WITHIN_MS))]);
+  await Promise.race([readings, sleep(READ_WITHIN_MS)]);
 }
 
 async function bringCameraBack(): Promise<void> {

@@ -4,6 +4,7 @@ import type { JoinCall } from '#shared/rules/calls.ts';
 import { voiceNoteRegistry } from '#web/files/public/voice-note-registry.ts';
 import { callStore, PARKED_CALL } from '#web/foundation/call-state.ts';
 import { keepOnDevice } from '#web/foundation/device/device-storage.ts';
+import { sleep } from '#web/foundation/sleep.ts';
 import { joinCall, postCall, readCall, readOwnCall, workIn } from '../queries.ts';
 import { askSoon, keepAlive } from './alive.ts';
 import { isMutedIn, keepMuted } from './choices.ts';
@@ -216,7 +217,7 @@ const COME_BACK_AFTER_MS = [0, 2000, 5000];
 async function comeBack(callId: string): Promise<void> {
   const before = session.media;
   for (const wait of COME_BACK_AFTER_MS) {
-    if (wait > 0) await new Promise((resolve) => setTimeout(resolve, wait));
+    if (wait > 0) await sleep(wait);
     if (session.media !== before || !isStillIn(callId)) return;
     try {
       await connectAnew(callId);
@@ -248,7 +249,7 @@ export async function repair(callId: string): Promise<void> {
     await phoneCalls()
       ?.reconnectAudio?.()
       .catch(() => {});
-    await new Promise((resolve) => setTimeout(resolve, RECONNECTED_MS));
+    await sleep(RECONNECTED_MS);
     return;
   }
   const before = session.media;

@@ -2,6 +2,7 @@
 import { wordKey } from '#shared/words.ts';
 import { callStore, NO_CALL, PARKED_CALL, type ParkedCall } from '#web/foundation/call-state.ts';
 import { keepOnDevice } from '#web/foundation/device/device-storage.ts';
+import { sleep } from '#web/foundation/sleep.ts';
 import { holdCall, readOwnCall } from '../queries.ts';
 import { closeMedia, tellLeft } from './ending.ts';
 import { lookWhile } from './look-while.ts';
@@ -63,7 +64,7 @@ export function stayOnHold(callId: string, deviceKey: string | null): boolean {
 
 async function tellHold(record: ParkedCall): Promise<void> {
   for (const wait of [0, ...TELL_AGAIN_MS]) {
-    if (wait > 0) await new Promise((resolve) => setTimeout(resolve, wait));
+    if (wait > 0) await sleep(wait);
     if (wait > 0 && !isParked(record.callId)) return;
     try {
       await holdCall(record);

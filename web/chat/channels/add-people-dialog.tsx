@@ -76,7 +76,7 @@ export function AddPeopleDialog({ conversation, onClose }: AddPeopleDialogProps)
     >
       <ErrorNotice error={adding.error} />
       <fieldset className={fields.field}>
-        <legend className={style.counted}>
+        <legend className={fields.counted}>
           {translate('People')}
           <span role="status">{translate('{n} selected', { n })}</span>
         </legend>

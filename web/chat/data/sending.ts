@@ -10,6 +10,7 @@ import { newClientKey } from '#web/foundation/client-key.ts';
 import { thisPage, whenHeirOf } from '#web/foundation/device/page-life.ts';
 import { askNavigate } from '#web/foundation/host.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { sleep } from '#web/foundation/sleep.ts';
 import { createStore } from '#web/foundation/store.ts';
 import type { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate, withCommas } from '#web/foundation/words.ts';
@@ -122,15 +123,13 @@ function deliverInTurn(message: PendingMessage, toast: Toast, after?: Promise<vo
   const { conversationId, batch } = message;
   const turn = turns.get(conversationId);
   const ended = Promise.all([turn, after]).then(() => deliver(message, toast));
-  const passing = batch ? [pause(LONGEST_FILES_MS)] : [];
+  const passing = batch ? [sleep(LONGEST_FILES_MS)] : [];
   turns.set(
     conversationId,
     Promise.resolve(turn).then(() => Promise.race([ended, ...passing])),
   );
   return ended;
 }
-
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 async function deliver(message: PendingMessage, toast: Toast): Promise<void> {
   const { clientKey, conversationId } = message;

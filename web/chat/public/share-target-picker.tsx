@@ -3,6 +3,7 @@ import { type KeyboardEvent, type ReactNode, useId, useState } from 'react';
 import type { Conversation, SpeedDialPerson } from '#shared/records/chat.ts';
 import { ConversationIcon } from '#web/foundation/chat-sidebar.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
+import controls from '#web/foundation/look/controls.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { PersonAvatar } from '#web/foundation/people.tsx';
 import fields from '#web/foundation/ui/fields.module.css';
@@ -132,7 +133,7 @@ function TargetRow({ target, isChosen, disabled, onToggle }: Choice & { target: 
       role="checkbox"
       aria-checked={isChosen}
       disabled={disabled}
-      className={style.row}
+      className={classes(controls.rowButton, style.row)}
       onClick={onToggle}
     >
       <TargetPicture target={target} />

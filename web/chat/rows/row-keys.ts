@@ -24,12 +24,12 @@ export function walkMessages(event: KeyboardEvent<HTMLElement>): void {
 
 /** From an empty text box, up leads to the newest message. */
 export function goToMessages(event: KeyboardEvent<HTMLTextAreaElement>): boolean {
-  const { key, currentTarget, shiftKey, ctrlKey, altKey, metaKey } = event;
-  if (key !== 'ArrowUp' || currentTarget.value !== '' || shiftKey || ctrlKey || altKey || metaKey)
-    return false;
-  const newest = partOf(currentTarget)?.querySelector<HTMLElement>('[role="log"] li[tabindex="0"]');
-  newest?.focus();
-  return newest !== null && newest !== undefined;
+  const { key, currentTarget: box, shiftKey, ctrlKey, altKey, metaKey } = event;
+  if (key !== 'ArrowUp' || shiftKey || ctrlKey || altKey || metaKey || box.value !== '') return false;
+  const newest = partOf(box)?.querySelector<HTMLElement>('[role="log"] li[tabindex="0"]');
+  if (!newest) return false;
+  newest.focus();
+  return true;
 }
 
 const partOf = (element: Element) => element.closest('[data-drop-area]');

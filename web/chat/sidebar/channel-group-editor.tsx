@@ -111,7 +111,7 @@ export function ChannelGroupEditor({ side, group, preset, onClose }: ChannelGrou
           onChange={({ target }) => change({ name: target.value })}
         />
         <fieldset className={fields.field}>
-          <legend className={dialog.counted}>
+          <legend className={fields.counted}>
             {translate('Channels in this group')}
             <span role="status">{translate('{n} selected', { n })}</span>
           </legend>

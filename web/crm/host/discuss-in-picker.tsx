@@ -6,6 +6,7 @@ import { openDirect } from '#web/chat/public/queries.ts';
 import { TargetPicture } from '#web/chat/public/share-target-picker.tsx';
 import { buildShareTargets, type ShareTarget } from '#web/chat/public/share-targets.ts';
 import { useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
+import controls from '#web/foundation/look/controls.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
 import { usePeople } from '#web/foundation/queries.ts';
@@ -58,7 +59,7 @@ export function DiscussInPicker({ share: { token, card }, onClose }: DiscussInPi
       <button
         key={target.key}
         type="button"
-        className={style.row}
+        className={controls.rowButton}
         disabled={isPerson(target) && beginning.isPending}
         onClick={() => {
           if (target.kind === 'conversation') goTo(target.conversation.id);

@@ -1,6 +1,7 @@
 import type { FileInfo } from '#shared/records/files.ts';
 import { uniqueFileNames } from '#shared/texts/file-names.ts';
 import { nativeHost, varnoDesktop } from '#web/foundation/host.ts';
+import { sleep } from '#web/foundation/sleep.ts';
 import { translate } from '#web/foundation/words.ts';
 import { downloadFile } from '../public/download-file.ts';
 import { fileUrl } from '../public/file-addresses.ts';
@@ -46,7 +47,7 @@ export async function saveAll(files: readonly FileInfo[], tell: Tell): Promise<s
   if (await share(fetched)) return undefined;
   for (const [index, name] of uniqueFileNames(fetched.map(({ name }) => name)).entries()) {
     const file = fetched[index];
-    if (index > 0) await new Promise((resolve) => setTimeout(resolve, BETWEEN_DOWNLOADS_MS));
+    if (index > 0) await sleep(BETWEEN_DOWNLOADS_MS);
     if (file) downloadFile(file, name);
   }
   return translate('{what} saved to your downloads.', { what: mediaWords(files, files.length) });

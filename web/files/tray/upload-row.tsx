@@ -1,5 +1,5 @@
 import { Link, TriangleAlert, X } from 'lucide-react';
-import type { MouseEvent } from 'react';
+import { type MouseEvent, useSyncExternalStore } from 'react';
 import {
   DEFAULT_LINK_MINUTES,
   fileKind,
@@ -19,6 +19,7 @@ import { LocalPicture } from '../public/file-picture.tsx';
 import { FileSign } from '../public/file-sign.tsx';
 import type { Uploads } from '../public/sending/uploads.ts';
 import type { UploadItem } from '../uploads/attachment.ts';
+import { getUpload, subscribeUploads } from '../uploads/upload-store.ts';
 import { FileName } from './file-name.tsx';
 import style from './upload-tray.module.css';
 
@@ -53,7 +54,7 @@ export function UploadRow({ item, uploads, onShow }: UploadRowProps) {
           </span>
         )}
         <small key={state} role={{ failed: 'alert', preparing: 'status' }[state as string]}>
-          {progressText(item)}
+          {state === 'uploading' && kind === 'link' ? <Percent {...item} /> : progressText(item)}
         </small>
         {state === 'failed' && canRetry && (
           <button type="button" className={text.link} onClick={() => uploads.retry(key)}>
@@ -85,14 +86,16 @@ function Picture({ item: { kind, name, state, file, preview } }: { item: UploadI
 
 const TEN_MIB = 10 * 1024 * 1024;
 
-function progressText({ kind, state, size, received = 0, progress, error }: UploadItem): string {
+function Percent({ upload = '', size }: UploadItem) {
+  const received = useSyncExternalStore(subscribeUploads, () => getUpload(upload)?.received ?? 0);
+  const n = size > 0 ? Math.min(100, Math.floor((received / size) * 100)) : 0;
+  return translate('Uploading {n}%…', { n });
+}
+
+function progressText({ kind, state, size, progress, error }: UploadItem): string {
   if (state === 'failed') return error ?? translate('Not added.');
   if (state === 'preparing') return progress ?? translate('Getting it ready…');
   const sizeText = formatFileSize(size);
-  if (state === 'uploading' && kind === 'link') {
-    const n = size > 0 ? Math.min(100, Math.floor((received / size) * 100)) : 0;
-    return translate('Uploading {n}%…', { n });
-  }
   if (state === 'uploading') {
     return size > TEN_MIB ? translate('Uploading {size}…', { size: sizeText }) : translate('Uploading…');
   }

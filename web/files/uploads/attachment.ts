@@ -26,8 +26,8 @@ export type UploadItem = {
   progress?: string;
   error?: string;
   canRetry?: boolean;
-  /** Bytes that the server holds. */
-  received?: number;
+  /** Its key among the uploads, which tell how far it is: only what shows that is drawn anew with each piece. */
+  upload?: string;
   /** The stored file or the link, once messages can carry it: the rest may still be on its way. */
   file?: FileInfo;
   link?: TempLink;
@@ -64,12 +64,17 @@ type Way = { file: File; prepare?: Prepare; road: (file: File) => Road };
 export function createAttachment(first: UploadItem, way?: Way): Attachment {
   const item = createStore(first);
   const dropped = new AbortController();
-  const change = (news: Partial<UploadItem>) => item.set((old) => ({ ...old, ...news }));
+  const change = (news: Partial<UploadItem>) =>
+    item.set((old) => {
+      const next = { ...old, ...news };
+      const isNews = (Object.keys(news) as (keyof UploadItem)[]).some((name) => next[name] !== old[name]);
+      return isNews ? next : old;
+    });
   let upload: string | undefined;
 
   function send(file: File, road: Road) {
     upload = startUpload(file, road);
-    change({ name: file.name, size: file.size, progress: undefined });
+    change({ name: file.name, size: file.size, progress: undefined, upload });
     follow(upload, change);
   }
 
@@ -124,9 +129,9 @@ function follow(key: string, change: (news: Partial<UploadItem>) => void): void 
       stop();
       return;
     }
-    const { dto: file, link, received, error, canRetry } = entry;
+    const { dto: file, link, error, canRetry } = entry;
     const state = entry.state === 'preparing' ? 'uploading' : entry.state;
-    change({ state, file, link, received, error, canRetry });
+    change({ state, file, link, error, canRetry });
     if (state !== 'ready') return;
     stop();
     // After a lost connection its message hears a little later than this page that all of it is there.

@@ -47,3 +47,9 @@ test('nobody waits for a stop', async () => {
   stopping.abort(new Error('Enough'));
   expect(await ending).toMatchObject({ message: 'Enough' });
 });
+
+test('that the storage is full is told at once', async () => {
+  const full = new ApiError(507, 'storage_full', 'An Owner can add storage.');
+  const ending = insistOn((insist) => insist(() => Promise.reject(full)), new AbortController().signal);
+  await expect(ending).rejects.toBe(full);
+});

@@ -29,7 +29,8 @@ export async function insistOn<Result>(
       return result;
     } catch (error) {
       signal.throwIfAborted();
-      if (!(error instanceof ApiError) || !mayPass(error)) throw error;
+      // Until somebody adds storage, all tries would end the same.
+      if (!(error instanceof ApiError) || !mayPass(error) || error.code === 'storage_full') throw error;
       if (Date.now() - lastProgress >= LONGEST_STALL) {
         throw new ApiError(0, 'stalled', translate('Upload stopped.'));
       }

@@ -15,7 +15,9 @@ const MOST_BYTES = 40 * 1024 * 1024;
 export const isThumbnailPicture = ({ type, size }: File): boolean =>
   PICTURE_TYPE.test(type) && size > 0 && size <= MOST_BYTES;
 
-const inTurn = atMost(2);
+const picturesInTurn = atMost(2);
+/** Reading one takes tens of megabytes. */
+const videosInTurn = atMost(1);
 
 /** The longest side in pixels. */
 const SIZES = { tray: { picture: 96, video: 192 }, message: { picture: 480, video: 480 } };
@@ -23,8 +25,8 @@ const SIZES = { tray: { picture: 96, video: 192 }, message: { picture: 480, vide
 /** Nothing for files that are neither pictures nor videos, or that this browser cannot show. */
 export async function localPreview(file: File, place: keyof typeof SIZES): Promise<string | undefined> {
   const { picture, video } = SIZES[place];
-  if (isThumbnailPicture(file)) return inTurn(() => pictureThumbnail(file, picture));
-  if (isVideoFile(file)) return inTurn(() => videoStill(file, video));
+  if (isThumbnailPicture(file)) return picturesInTurn(() => pictureThumbnail(file, picture));
+  if (isVideoFile(file)) return videosInTurn(() => videoStill(file, video));
   return undefined;
 }
 
@@ -47,6 +49,8 @@ export async function videoStill(file: File, most: number): Promise<string | und
       timeUp.addEventListener('abort', reject, { once: true });
     });
   Object.assign(video, { muted: true, playsInline: true, preload: 'auto', src: address });
+  // Otherwise the browser goes on reading ahead, as if somebody wanted to see all of it.
+  video.addEventListener('loadedmetadata', () => Object.assign(video, { preload: 'metadata' }));
   try {
     await next('loadeddata');
     // The very first picture is often black.

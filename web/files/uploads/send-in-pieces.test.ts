@@ -1,3 +1,5 @@
+import { sha256 as digest } from '@noble/hashes/sha2.js';
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { UPLOAD_PIECE_BYTES } from '#shared/vocabulary/files.ts';
 import { asTempLink, inPieces } from '../public/sending/large-files.ts';
@@ -28,8 +30,8 @@ async function answer(method: string, path: string, { headers, body }: RequestIn
     return Response.json(kind === 'temp-links' ? { link: record, ...arrival } : { file: record, ...arrival });
   };
   if (body instanceof Blob) {
-    const { 'X-Piece-Sha256': sha256 = '' } = headers as Record<string, string>;
-    if (!/^[\da-f]{64}$/.test(sha256)) return refuse(400);
+    const { 'X-Piece-Sha256': sha256 } = headers as Record<string, string>;
+    if (sha256 !== bytesToHex(digest(utf8ToBytes(await body.text())))) return refuse(400);
     if (method === 'POST') {
       fileId += 1;
       pieces = [];

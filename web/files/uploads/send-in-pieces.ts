@@ -9,6 +9,7 @@ import {
   readArrival,
   sendPiece,
 } from '../queries.ts';
+import { hashOf } from './hash-of.ts';
 import { inTurn } from './in-turn.ts';
 import { insistOn } from './insist.ts';
 import { cannotRead } from './send-whole.ts';
@@ -17,8 +18,8 @@ import type { Road } from './upload-store.ts';
 type Ending = { dto: FileInfo } | { link: TempLink };
 
 /**
- * Sends a file piece by piece, so that a lost connection costs one piece at most. Only the piece in hand is ever in
- * memory. `finish` tells the server that all of it is there.
+ * Sends a file piece by piece, so that a lost connection costs one piece at most. The page never holds a whole one.
+ * `finish` tells the server that all of it is there.
  */
 export function sendInPieces(file: File, path: ArrivalPath, finish: (id: string) => Promise<Ending>): Road {
   const count = Math.ceil(file.size / UPLOAD_PIECE_BYTES);
@@ -71,21 +72,8 @@ export function sendInPieces(file: File, path: ArrivalPath, finish: (id: string)
 async function readPiece(file: File, number: number): Promise<Piece> {
   const start = number * UPLOAD_PIECE_BYTES;
   const bytes = file.slice(start, start + UPLOAD_PIECE_BYTES);
-  const read = await bytes.arrayBuffer().catch(() => {
+  const sha256 = await hashOf(bytes).catch(() => {
     throw cannotRead();
   });
-  const hash = new Uint8Array(await crypto.subtle.digest('SHA-256', read));
-  giveBack(read);
-  return { bytes, sha256: Array.from(hash, (byte) => byte.toString(16).padStart(2, '0')).join('') };
-}
-
-/**
- * Browsers tidy up so late that they would hold most of a large file by then. What is sent to nobody they let go at once;
- * `transfer`, which only empties it, they do not.
- */
-function giveBack(memory: ArrayBuffer): void {
-  const { port1, port2 } = new MessageChannel();
-  port2.close();
-  port1.postMessage(null, [memory]);
-  port1.close();
+  return { bytes, sha256 };
 }

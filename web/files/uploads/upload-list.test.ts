@@ -4,7 +4,7 @@ import type { ShrinkVideo } from '#web/foundation/host/phone-host.ts';
 import { pretendPhone } from '#web/foundation/host/testing.ts';
 import { cutIntoBatches } from './batches.ts';
 import { createUploadList } from './upload-list.ts';
-import type { Road } from './upload-store.ts';
+import { findFileUpload, type Road } from './upload-store.ts';
 
 const MB = 1024 * 1024;
 
@@ -43,6 +43,26 @@ test('only what is large goes in pieces', () => {
   const files = [file('9.pdf', 9 * MB), file('7.pdf', 7 * MB), file('1.mov', MB), file('0.mov', 0)];
   list.add(files);
   expect(arriving.mock.calls.map(([{ name }]) => name)).toEqual(['9.pdf', '1.mov']);
+});
+
+test('a piece that has arrived changes nothing that a composer shows', async () => {
+  const dto = stored('film.mp4');
+  const next = Promise.withResolvers<void>();
+  const list = createUploadList({
+    ...chat,
+    arriving: () => async (tell) => {
+      tell({ dto, received: MB });
+      await next.promise;
+      tell({ received: 2 * MB });
+      return new Promise(() => {});
+    },
+  });
+  list.add([file('film.mp4', 9 * MB)]);
+  await vi.waitFor(() => expect(list.state.get().items).toMatchObject([{ file: dto }]));
+  const drawn = list.state.get();
+  next.resolve();
+  await vi.waitFor(() => expect(findFileUpload(dto.id)?.received).toBe(2 * MB));
+  expect(list.state.get()).toBe(drawn);
 });
 
 test('a full list says how many files stayed out, until something changes', () => {

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
 import type { LiveEvent } from '#shared/records/live-events.ts';
+import { sleep } from '#web/foundation/sleep.ts';
 import { answerUnderway, takeOldestPlace } from '../api.ts';
 import { useFirstDrawn } from '../first-moments.tsx';
 import { useMe } from '../me.tsx';
@@ -88,7 +89,7 @@ function followServer(
 /** News of the page's own change waits a moment for the answer, which may make reading again needless. */
 function whenAnswered({ change }: LiveEvent): Promise<unknown> {
   const answer = answerUnderway(change)?.catch(() => {});
-  return Promise.race([answer, answer && new Promise((resolve) => setTimeout(resolve, LONGEST_WAIT_MS))]);
+  return Promise.race([answer, answer && sleep(LONGEST_WAIT_MS)]);
 }
 
 function parsed(text: string): LiveEvent | undefined {

@@ -1,5 +1,6 @@
 import type { Query } from '@tanstack/react-query';
 import type { LiveEvent } from '#shared/records/live-events.ts';
+import { sleep } from '#web/foundation/sleep.ts';
 import { appQueryCache, showsAlready } from '../query-cache.ts';
 import { isStaleOn, mayBeStaleOn } from './stale-on.ts';
 
@@ -40,7 +41,7 @@ function refreshInRounds(gatherMs: number): (isStale: IsStale) => void {
   let isBusy = false;
 
   const runRound = async () => {
-    await pause(gatherMs);
+    await sleep(gatherMs);
     const now = rules;
     rules = [];
     const isNowStale: IsStale = (query) => now.some((isStale) => isStale(query));
@@ -50,7 +51,7 @@ function refreshInRounds(gatherMs: number): (isStale: IsStale) => void {
         void query.promise?.then(() => add((other) => other === query)).catch(() => {});
     }
     const answers = appQueryCache.invalidateQueries({ predicate: isNowStale });
-    await Promise.race([answers, pause(LONGEST_ROUND_MS)]);
+    await Promise.race([answers, sleep(LONGEST_ROUND_MS)]);
     if (rules.length > 0) void runRound();
     else isBusy = false;
   };
@@ -67,5 +68,3 @@ function refreshInRounds(gatherMs: number): (isStale: IsStale) => void {
 /** The cache asks anew only for what is on the screen and has shown something before; all else it waits for. */
 const isKeptUnderway = (query: Query): boolean =>
   query.state.fetchStatus !== 'idle' && !(query.isActive() && query.state.data !== undefined);
-
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));

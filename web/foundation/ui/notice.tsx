@@ -1,10 +1,11 @@
 import { CircleAlert, CircleCheck, Info, type LucideIcon, TriangleAlert } from 'lucide-react';
 import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react';
 import { inEnglish } from '#shared/words.ts';
+import { wasRefused } from '../api.ts';
 import { classes } from '../look/classes.ts';
 import { markPage } from '../look/mark-page.ts';
 import tones from '../look/tones.module.css';
-import { asEnglish } from '../words.ts';
+import { asEnglish, translate } from '../words.ts';
 import type { Tone } from './badge.tsx';
 import { errorText } from './errors.ts';
 import style from './notice.module.css';
@@ -28,8 +29,14 @@ export function Notice({ kind, children }: { kind: NoticeKind; children: ReactNo
   );
 }
 
+type ErrorNoticeProps = {
+  error: unknown;
+  /** Reads once more what did not come. Not offered where the server has said no. */
+  onRetry?: () => unknown;
+};
+
 /** Tells why something failed, and takes the focus so that nobody misses it. Nothing without an error. */
-export function ErrorNotice({ error }: { error: unknown }) {
+export function ErrorNotice({ error, onRetry }: ErrorNoticeProps) {
   const ref = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (error) ref.current?.focus();
@@ -38,7 +45,17 @@ export function ErrorNotice({ error }: { error: unknown }) {
   return (
     <div ref={ref} role="alert" tabIndex={-1} className={classes(style.notice, tones.bad)}>
       <CircleAlert />
-      <div>{errorText(error)}</div>
+      <div>
+        {errorText(error)}
+        {onRetry && !wasRefused(error) && (
+          <>
+            {' '}
+            <button type="button" onClick={() => void onRetry()}>
+              {translate('Try again')}
+            </button>
+          </>
+        )}
+      </div>
     </div>
   );
 }

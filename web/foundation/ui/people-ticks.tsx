@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import type { NamedPerson } from '#shared/records/people.ts';
 import controls from '../look/controls.module.css';
+import fields from './fields.module.css';
 import style from './people-ticks.module.css';
 
 type PeopleTicksProps = {
@@ -30,7 +31,7 @@ export function PeopleTicks({
   onChange,
 }: PeopleTicksProps) {
   return (
-    <fieldset className={style.group} disabled={disabled}>
+    <fieldset className={fields.field} disabled={disabled}>
       <legend>{legend}</legend>
       {hint}
       <div className={style.people}>

@@ -79,16 +79,24 @@ export function ToastHost() {
   return toaster && <Host toaster={toaster} />;
 }
 
+/** What the highest toast takes of the window's lower edge, with the room below it. */
+const TOAST_PX = 80;
+
 /**
  * On a phone a toast is as wide as the text box at the lower edge of the window, which `data-at-foot` marks, and would cover
- * what somebody writes there.
+ * what somebody writes there. Buttons that are there on some days and further up on others say `buttons`: they stay free
+ * everywhere.
  */
 function stayAboveBox(host: HTMLElement): void {
-  const box = host.closest('dialog') ? null : document.querySelector('[data-at-foot]');
-  const { height = 0, bottom = 0 } = box?.getBoundingClientRect() ?? {};
-  const isThere = isPhoneLayout() && height > 0 && height < innerHeight / 2 && bottom > innerHeight - 40;
-  if (isThere) host.style.setProperty('--foot-h', `${height}px`);
-  else host.style.removeProperty('--foot-h');
+  const box = host.closest('dialog') ? null : document.querySelector<HTMLElement>('[data-at-foot]');
+  const { top = 0, height = 0, bottom = 0 } = box?.getBoundingClientRect() ?? {};
+  const isSmall = height > 0 && height < innerHeight / 2;
+  if (box?.dataset.atFoot === 'buttons') {
+    const isInTheWay = isSmall && bottom > innerHeight - TOAST_PX && top < innerHeight;
+    host.style.setProperty('--foot-h', `${isInTheWay ? Math.round(innerHeight - top) : 0}px`);
+  } else if (isPhoneLayout() && isSmall && bottom > innerHeight - 40) {
+    host.style.setProperty('--foot-h', `${height}px`);
+  } else host.style.removeProperty('--foot-h');
 }
 
 function Host({ toaster: { toasts, hosts } }: { toaster: Toaster }) {
@@ -115,7 +123,13 @@ function Host({ toaster: { toasts, hosts } }: { toaster: Toaster }) {
     return undefined;
   }, [isAwaited]);
   useLayoutEffect(() => {
-    if (isAwaited && ref.current) stayAboveBox(ref.current);
+    const host = ref.current;
+    if (!isAwaited || !host) return undefined;
+    // What is told of often changes the page a moment later.
+    const sizes = new ResizeObserver(() => stayAboveBox(host));
+    sizes.observe(document.body);
+    stayAboveBox(host);
+    return () => sizes.disconnect();
   }, [isAwaited]);
   return (
     <div ref={ref} role="status" popover="manual" className={style.host}>

@@ -3,6 +3,7 @@ import { useLayoutEffect, useRef, useState } from 'react';
 import type { GroupGame } from '#shared/records/group-games.ts';
 import type { BreakGameKind } from '#shared/vocabulary/games.ts';
 import { ApiError, wasRefused } from '#web/foundation/api.ts';
+import { sleep } from '#web/foundation/sleep.ts';
 import { useFailureToast } from '#web/foundation/ui/use-action.ts';
 import { type AnyMove, withOwnMove } from './own-moves.ts';
 import { type GroupAction, groupGameQuery, sendGroupAction, sendGroupMove } from './queries.ts';
@@ -100,7 +101,7 @@ export function useGroupGame(messageId: string, given: GroupGame, isInSight: boo
         return 'late';
       }
       if (!wasRefused(error) && !isRepeated && !NOT_REPEATED.includes(move.type)) {
-        await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+        await sleep(RETRY_MS);
         return await deliver(version, move, true);
       }
       if (move.type !== 'stroke' || wasRefused(error)) tellFailure(error);

@@ -1,4 +1,5 @@
 import { keepFocusProps } from '#web/foundation/compose/keep-focus.ts';
+import controls from '#web/foundation/look/controls.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { translate } from '#web/foundation/words.ts';
 import { useCrmClientEmails, useCustomerSuggestions, useSearched } from '#web/tickets/public/queries.ts';
@@ -35,7 +36,12 @@ function GuestSuggestionList({ label, rows, onPick }: ListProps) {
       <ul aria-label={label}>
         {rows.map(({ name, email }) => (
           <li key={email}>
-            <button type="button" {...keepFocusProps} onClick={() => onPick(email)}>
+            <button
+              type="button"
+              className={controls.rowButton}
+              {...keepFocusProps}
+              onClick={() => onPick(email)}
+            >
               <span className={text.clip} dir="auto">
                 {name || email}
               </span>

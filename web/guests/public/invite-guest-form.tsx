@@ -125,7 +125,7 @@ function ChannelChoice({ chosen, onChange }: ChannelChoiceProps) {
     onChange(chosen.includes(id) ? chosen.filter((other) => other !== id) : [...chosen, id]);
   return (
     <fieldset className={fields.field}>
-      <legend className={style.counted}>
+      <legend className={fields.counted}>
         {translate('Channels they can see')}
         <span role="status">{translate('{n} chosen', { n: chosen.length })}</span>
       </legend>

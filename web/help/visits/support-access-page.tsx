@@ -8,6 +8,7 @@ import { useCan } from '#web/foundation/me.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
+import { SettingsColumn } from '#web/foundation/ui/settings-column.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { EndVisitButton } from './end-visit-button.tsx';
 import { useSupportAccess, useSupportVisits } from './queries.ts';
@@ -27,13 +28,13 @@ export function SupportAccessPage() {
           hidden: translate(supportPrivacyLine),
         })}
       />
-      <div className={panel.column}>
+      <SettingsColumn>
         {manages ? (
           <SupportAccessBody />
         ) : (
           <Notice kind="info">{translate('Only an Owner or Administrator can let Halvo Support in.')}</Notice>
         )}
-      </div>
+      </SettingsColumn>
     </>
   );
 }

@@ -2,7 +2,6 @@ import { Plus } from 'lucide-react';
 import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
 import { useSearchParams } from 'react-router';
 import type { Mailbox } from '#shared/records/mailboxes.ts';
-import panel from '#web/foundation/look/panel.module.css';
 import { useCan, useMe } from '#web/foundation/me.tsx';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import { useMailboxes, useVavadoSettings } from '#web/foundation/queries.ts';
@@ -11,6 +10,7 @@ import { EmptyState } from '#web/foundation/ui/empty-state.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
+import { SettingsColumn } from '#web/foundation/ui/settings-column.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
@@ -46,7 +46,7 @@ export function MailboxesPage() {
         )}
         actions={add}
       />
-      <div className={panel.column}>
+      <SettingsColumn>
         {mayAdd === false && (
           <Notice kind="info">{translate('Owners and Administrators add and change mailboxes.')}</Notice>
         )}
@@ -54,7 +54,7 @@ export function MailboxesPage() {
         {connectError !== undefined && <Notice kind="error">{connectErrorText(connectError)}</Notice>}
         <Mailboxes manages={manages} add={add} />
         {manages && <StaffMailboxesSetting />}
-      </div>
+      </SettingsColumn>
       {isAdding && <AddMailboxDialog open onClose={() => setAdding(false)} />}
     </>
   );

@@ -1,6 +1,7 @@
 /** Says aloud that Sibbo listens. */
 import { sibboNoticeSounds } from '#shared/vocabulary/presentations.ts';
 import type { Voice } from '#web/calls/public/media-room.ts';
+import { sleep } from '#web/foundation/sleep.ts';
 
 /** What is heard in a call or a presentation, and how one speaks to everybody there. */
 export type ListenRoom = {
@@ -16,11 +17,6 @@ const BEFORE_MS = 800;
 const AFTER_MS = 400;
 const MOST_LONGER_MS = 2000;
 
-const wait = (ms: number) =>
-  new Promise<void>((resolve) => {
-    setTimeout(resolve, ms);
-  });
-
 /** To everybody there, and on this device. Fails where they cannot have heard it. */
 export async function playAnnouncementInRoom(room: ListenRoom, kind: Kind): Promise<void> {
   const context = new AudioContext();
@@ -35,7 +31,7 @@ export async function playAnnouncementInRoom(room: ListenRoom, kind: Kind): Prom
     [track] = destination.stream.getAudioTracks();
     if (!track) throw new Error('no_track');
     unpublish = await room.publishSound(track);
-    await wait(BEFORE_MS);
+    await sleep(BEFORE_MS);
     const source = new AudioBufferSourceNode(context, { buffer: sound });
     source.connect(destination);
     source.connect(context.destination);
@@ -43,8 +39,8 @@ export async function playAnnouncementInRoom(room: ListenRoom, kind: Kind): Prom
       source.addEventListener('ended', resolve, { once: true });
     });
     source.start();
-    await Promise.race([ended, wait(sound.duration * 1000 + MOST_LONGER_MS)]);
-    await wait(AFTER_MS);
+    await Promise.race([ended, sleep(sound.duration * 1000 + MOST_LONGER_MS)]);
+    await sleep(AFTER_MS);
   } finally {
     unpublish();
     track?.stop();

@@ -8,6 +8,7 @@ import { LISTEN_RATE, listenSettings } from '#shared/vocabulary/listening.ts';
 import { pcmToWav, waveHead } from '#shared/vocabulary/wave-file.ts';
 import { ApiError, wasRefused } from '#web/foundation/api.ts';
 import { askAgain } from '#web/foundation/ask-again.ts';
+import { sleep } from '#web/foundation/sleep.ts';
 import { holdMeeting } from '../recorder/hold-meeting.ts';
 import { type ListenRoom, playAnnouncementInRoom } from './announcement.ts';
 import { type KeptPause, keepPause, keptPause } from './kept-pause.ts';
@@ -34,11 +35,6 @@ const LOOKS_EACH_MS = 1000;
 /** The server does not answer, and somebody waits for its word. */
 const ASKS_AGAIN_MS = 3000;
 const IS_OVER: readonly number[] = [403, 404];
-
-const wait = (ms: number) =>
-  new Promise<void>((resolve) => {
-    setTimeout(resolve, ms);
-  });
 
 /** It starts at once. */
 export function createSibboListener({ path, meetingId, room, onStatus }: Options) {
@@ -136,7 +132,7 @@ export function createSibboListener({ path, meetingId, room, onStatus }: Options
       } catch (error) {
         if (isOver || wasRefused(error)) throw error;
       }
-      await wait(ASKS_AGAIN_MS);
+      await sleep(ASKS_AGAIN_MS);
     }
   }
 
@@ -145,7 +141,7 @@ export function createSibboListener({ path, meetingId, room, onStatus }: Options
       const there = room();
       if (there) return there;
       if (isOver) throw new Error('no room');
-      await wait(LOOKS_EACH_MS / 2);
+      await sleep(LOOKS_EACH_MS / 2);
     }
   }
 

@@ -2,6 +2,8 @@
  * Records in the page. Each piece is a recording of its own, of which the browser hands over each second, so that no more than one
  * is lost whatever happens to the page.
  */
+
+import { sleep } from '#web/foundation/sleep.ts';
 import { clockAhead, watchSleep } from './clock-watch.ts';
 import { forgetSound, type KeptPiece, keepSound, keptPieces, soundOf } from './kept-sound.ts';
 import { type MeetingRecorder, PIECE_SECONDS } from './meeting-recorder.ts';
@@ -25,11 +27,6 @@ const MOST_MISSING_S = 3;
 const MOST_MUTED_MS = 2000;
 /** A page that was only busy gets all of them at once. */
 const BURST_MS = 600;
-
-const wait = (ms: number) =>
-  new Promise<void>((resolve) => {
-    setTimeout(resolve, ms);
-  });
 
 type Running = { machine: MediaRecorder; piece: KeptPiece; stopped: Promise<void> };
 
@@ -129,7 +126,7 @@ export function createBrowserMeetingRecorder(meetingId: string): MeetingRecorder
       if (!isLate && !deciding) keep(data);
       else {
         late.push(data);
-        deciding ??= wait(BURST_MS).then(decide);
+        deciding ??= sleep(BURST_MS).then(decide);
       }
     });
     const finish = () => {

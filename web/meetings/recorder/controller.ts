@@ -4,6 +4,7 @@ import { ApiError } from '#web/foundation/api.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { nativeHost } from '#web/foundation/host.ts';
 import { askQimoConsent } from '#web/foundation/qimo-consent.ts';
+import { sleep } from '#web/foundation/sleep.ts';
 import { translate } from '#web/foundation/words.ts';
 import { isOpen } from '../list/meeting-rows.ts';
 import { meetingsApi, readMeetings } from '../queries.ts';
@@ -32,11 +33,6 @@ let startKey: { key: string; place: SummaryPlace | null } | null = null;
 /** When the person first pressed "End". */
 let endPressedAt: number | null = null;
 let letGo: (() => void) | null = null;
-
-const wait = (ms: number) =>
-  new Promise<void>((resolve) => {
-    setTimeout(resolve, ms);
-  });
 
 function forgetMeeting(): void {
   detachRecorder();
@@ -245,7 +241,7 @@ async function drain(recorder: MeetingRecorder): Promise<number> {
     if (length === 0 || Date.now() > until) return length;
     await runPieceSender();
     const left = await recorder.pending().catch(() => []);
-    if (left.length > 0) await wait(ROUND_MS);
+    if (left.length > 0) await sleep(ROUND_MS);
   }
 }
 

@@ -1,8 +1,8 @@
 import { nativeHost, varnoDesktop } from '#web/foundation/host.ts';
-import panel from '#web/foundation/look/panel.module.css';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
+import { SettingsColumn } from '#web/foundation/ui/settings-column.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { BrowserPushSection } from '../browser/browser-push-section.tsx';
 import { ComputerPushSection } from '../browser/computer-push-section.tsx';
@@ -29,12 +29,12 @@ export function NotificationsPage() {
           'Choose what Halvo Varno tells you about, how, and when. These choices are yours alone and apply to every phone, computer and browser you use.',
         )}
       />
-      <div className={panel.column}>
+      <SettingsColumn>
         <HostSection />
         <SettingsSections />
         <PushDevicesSection />
         <MentionRulesSection />
-      </div>
+      </SettingsColumn>
     </>
   );
 }

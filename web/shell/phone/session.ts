@@ -2,6 +2,8 @@
  * Who is signed in on this phone, and where they work. One token stands for both; pages never see it. Whatever depends on
  * it follows with `onTokenChange`.
  */
+
+import { sleep } from '#web/foundation/sleep.ts';
 import { isInFront, whenInFront } from './app-state.ts';
 import { quietly } from './native-plugins.ts';
 import { forgetSecret, keepSecret, readSecret } from './secrets.ts';
@@ -72,7 +74,7 @@ export async function loadToken(): Promise<void> {
     else if (found && (await isInFront())) return;
     else {
       await whenInFront();
-      await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
+      await sleep(PAUSE_MS);
     }
   }
 }

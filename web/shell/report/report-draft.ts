@@ -4,7 +4,8 @@ import { REPORT_TOPICS, type ReportTopic } from '#shared/vocabulary/bug-reports.
 import { keptRecord } from '#web/foundation/device/kept-json.ts';
 import { keepInTab, readFromTab } from '#web/foundation/device/tab-storage.ts';
 
-export type ReportDraft = { text: string; topic: ReportTopic };
+/** `clientKey`: the same report has the same one, also when the page was loaded anew. */
+export type ReportDraft = { text: string; topic: ReportTopic; clientKey?: string };
 
 const EMPTY: ReportDraft = { text: '', topic: 'other' };
 
@@ -12,8 +13,9 @@ const EMPTY: ReportDraft = { text: '', topic: 'other' };
 const keyOf = (userId: string) => `varno.report.${userId}`;
 
 export function keptDraft(userId: string): ReportDraft {
-  const { text, topic } = keptRecord<ReportDraft>(readFromTab(keyOf(userId)));
-  return typeof text === 'string' && topic && REPORT_TOPICS.includes(topic) ? { text, topic } : EMPTY;
+  const { text, topic, clientKey } = keptRecord<ReportDraft>(readFromTab(keyOf(userId)));
+  if (typeof text !== 'string' || !topic || !REPORT_TOPICS.includes(topic)) return EMPTY;
+  return { text, topic, ...(clientKey && { clientKey }) };
 }
 
 export const keepDraft = (userId: string, draft: ReportDraft): void =>

@@ -35,10 +35,9 @@ export function ReportForm({ screenshot, onClose }: ReportFormProps) {
   const toast = useToast();
   const formId = useId();
   const userId = useMe().me.user.id;
-  // Kept while the form is open, so that a report whose answer was lost is not sent twice.
-  const [clientKey] = useState(newClientKey);
   const [screen] = useState(() => (location.pathname + location.search).slice(0, REPORT_CUTS.screen));
   const [draft, setDraft] = useState(() => keptDraft(userId));
+  const [clientKey] = useState(draft.clientKey ?? newClientKey);
   const [marked, setMarked] = useState<Blob | null>(null);
   const [withScreenshot, setWithScreenshot] = useState(true);
   const [sending, setSending] = useState(false);
@@ -52,8 +51,9 @@ export function ReportForm({ screenshot, onClose }: ReportFormProps) {
   useCloseOnLeaving(close);
 
   const write = (change: Partial<ReportDraft>) => {
-    setDraft({ ...draft, ...change });
-    keepDraft(userId, { ...draft, ...change });
+    const written = { ...draft, ...change, clientKey };
+    setDraft(written);
+    keepDraft(userId, written);
   };
 
   async function send() {

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { useLocation } from 'react-router';
 import { placeIcons } from '#web/foundation/place-icons.ts';
 import { SidebarLink } from '#web/foundation/ui/sidebar-link.tsx';
+import { useWayToInbox } from '#web/tickets/public/way-to-inbox.ts';
 import style from './sidebar.module.css';
 
 type SidebarPlace = {
@@ -18,6 +19,7 @@ type SidebarPlace = {
 /** Places of the app, each where it is shown to this person. */
 export function PlaceLinks({ places, children }: { places: (SidebarPlace | false)[]; children?: ReactNode }) {
   const { pathname } = useLocation();
+  const wayToInbox = useWayToInbox();
   return (
     <ul className={style.list}>
       {places
@@ -27,7 +29,11 @@ export function PlaceLinks({ places, children }: { places: (SidebarPlace | false
           const isAround = around !== undefined && pathname.startsWith(around);
           return (
             <li key={to}>
-              <SidebarLink {...{ to, name, end, isAround }} icon={<Icon />}>
+              <SidebarLink
+                {...{ to, name, end, isAround }}
+                {...(to === '/app/inbox' && isAround && wayToInbox)}
+                icon={<Icon />}
+              >
                 {count}
               </SidebarLink>
             </li>

@@ -4,6 +4,8 @@ import { AskQimoDialog } from '#web/ai/public/ask-qimo-dialog.tsx';
 import { QimoAssignOffer } from '#web/ai/public/assign-offer.tsx';
 import { useCanAskQimo } from '#web/ai/public/use-can-ask-qimo.ts';
 import { showBeforeReading } from '#web/foundation/api.ts';
+import { useAsLastTime } from '#web/foundation/device/as-last-time.ts';
+import { PERSONAL } from '#web/foundation/device/device-storage.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { useCan } from '#web/foundation/me.tsx';
@@ -49,12 +51,11 @@ export function InboxPage() {
   const searchField = useRef<HTMLInputElement>(null);
   const tab = INBOX_VIEWS.find(({ value }) => value === view);
   const isNarrowed = Boolean(place.search || place.category || place.mailbox || client);
-  const own = {
-    drafts: useEmailDrafts().data?.length ?? 0,
-    scheduled: useScheduledEmails().data?.length ?? 0,
-  };
+  const scheduled = useScheduledEmails().data;
+  const hasScheduled = useAsLastTime(`${PERSONAL}has-scheduled`, scheduled && scheduled.length > 0);
+  const own = { drafts: useEmailDrafts().data?.length ?? 0, scheduled: scheduled?.length ?? 0 };
   const tabs = INBOX_VIEWS.filter(
-    ({ value }) => value !== 'scheduled' || view === 'scheduled' || own.scheduled > 0,
+    ({ value }) => value !== 'scheduled' || view === 'scheduled' || hasScheduled,
   );
   const filters = filtersOf(place, saved);
   const list = useTicketList(filters, isKnown && isTicketView(view));

@@ -29,7 +29,7 @@ export const useTicketList = (filters: TicketFilters, isKnown: boolean) =>
   });
 
 type TicketListProps = {
-  list: Pick<ReturnType<typeof useTicketList>, 'data' | 'error' | 'isPlaceholderData'>;
+  list: Pick<ReturnType<typeof useTicketList>, 'data' | 'error' | 'isPlaceholderData' | 'refetch'>;
   /** Tells this list from those of other views and filters. */
   listKey: string;
   /** One mailbox alone is shown. */
@@ -70,7 +70,7 @@ export function TicketList(props: TicketListProps) {
   if (error && !data) {
     return (
       <div className={style.notes}>
-        <ErrorNotice error={error} />
+        <ErrorNotice error={error} onRetry={list.refetch} />
       </div>
     );
   }

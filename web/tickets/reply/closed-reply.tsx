@@ -31,7 +31,7 @@ export function ClosedReply({ ticket, hasText, takesFocus, quick, onOpen }: Clos
   const above = useRef<HTMLDivElement>(null);
   useBeginsByTyping(above, () => flushSync(() => onOpen(usual)));
   return (
-    <div ref={keepRoomAtFoot} className={style.closed}>
+    <div ref={keepRoomAtFoot} data-at-foot="buttons" className={style.closed}>
       <div ref={above} className={style.above}>
         {quick.set && !hasText ? (
           <QuickReplyStrip replies={quick} onText={(text) => onOpen(usual, text)} />

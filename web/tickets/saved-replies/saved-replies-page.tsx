@@ -13,7 +13,9 @@ import { EmptyState } from '#web/foundation/ui/empty-state.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
+import { SettingsColumn } from '#web/foundation/ui/settings-column.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
+import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { deleteReply, type ReplyKind } from './queries.ts';
 import style from './saved-replies-page.module.css';
@@ -39,8 +41,8 @@ export function SavedRepliesPage() {
         )}
         actions={newTeamReply}
       />
-      <div className={panel.column}>
-        <section className={panel.panel} aria-label={translate('Saved replies')}>
+      <SettingsColumn>
+        <section tabIndex={-1} className={panel.panel} aria-label={translate('Saved replies')}>
           <Replies
             kind="team"
             query={useSavedReplies()}
@@ -54,7 +56,7 @@ export function SavedRepliesPage() {
             }
           />
         </section>
-        <section className={panel.panel} aria-label={translate('Only you see these')}>
+        <section tabIndex={-1} className={panel.panel} aria-label={translate('Only you see these')}>
           <header className={panel.head}>
             <h2 className={style.heading}>{translate('Only you see these')}</h2>
             <Button variant="ghost" size="sm" icon={<Plus />} onClick={() => setEdited({ kind: 'own' })}>
@@ -74,7 +76,7 @@ export function SavedRepliesPage() {
             }
           />
         </section>
-      </div>
+      </SettingsColumn>
       {edited && <SavedReplyEditor {...edited} onClose={() => setEdited(null)} />}
     </>
   );
@@ -89,11 +91,12 @@ type RepliesProps = {
 };
 
 function Replies({ kind, query: { data, error }, onEdit, empty }: RepliesProps) {
+  const around = useFocusAround();
   if (error && !data) return <ErrorNotice error={error} />;
   if (!data) return <SkeletonRows rows={3} />;
   if (data.length === 0) return empty;
   return (
-    <ul className={panel.rows}>
+    <ul ref={around} className={panel.rows}>
       {data.map((reply) => (
         <li key={reply.id} className={classes(panel.row, style.reply)}>
           <div className={panel.text}>

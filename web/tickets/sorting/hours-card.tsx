@@ -5,6 +5,7 @@ import controls from '#web/foundation/look/controls.module.css';
 import panel from '#web/foundation/look/panel.module.css';
 import { useVavadoSettings } from '#web/foundation/queries.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
+import fields from '#web/foundation/ui/fields.module.css';
 import { TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useSettingsChange } from '#web/foundation/use-settings-change.ts';
@@ -92,7 +93,7 @@ function HoursFields({ hours: { days, start, end }, disabled, onChange }: HoursF
     isOn ? [...days, day].toSorted((one, other) => one - other) : days.filter((other) => other !== day);
   return (
     <>
-      <fieldset className={style.group} disabled={disabled}>
+      <fieldset className={fields.field} disabled={disabled}>
         <legend>{translate('Days')}</legend>
         <div className={style.days}>
           {WEEKDAY_NAMES.map((name, day) => (

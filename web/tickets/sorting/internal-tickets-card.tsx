@@ -2,13 +2,13 @@ import { INTERNAL_TICKETS_CHOICES } from '#shared/vocabulary/vavado-settings.ts'
 import controls from '#web/foundation/look/controls.module.css';
 import panel from '#web/foundation/look/panel.module.css';
 import { usePeople, useVavadoSettings } from '#web/foundation/queries.ts';
+import fields from '#web/foundation/ui/fields.module.css';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { PeopleTicks } from '#web/foundation/ui/people-ticks.tsx';
 import { useSettingsChange } from '#web/foundation/use-settings-change.ts';
 import { translate } from '#web/foundation/words.ts';
 import type { CardProps } from './sharing-card.tsx';
-import style from './sorting.module.css';
 
 const CHOICES = {
   everyone: () => translate('Everyone who works with tickets (Staff and above)'),
@@ -35,7 +35,7 @@ export function InternalTicketsCard({ manages }: CardProps) {
           )}
         </p>
         <ErrorNotice error={refused} />
-        <fieldset className={style.group} disabled={!manages}>
+        <fieldset className={fields.field} disabled={!manages}>
           <legend>{translate('Who can create them')}</legend>
           <div className={controls.choices}>
             {INTERNAL_TICKETS_CHOICES.map((choice) => (
@@ -52,7 +52,7 @@ export function InternalTicketsCard({ manages }: CardProps) {
           </div>
         </fieldset>
         {who === 'chosen' && (
-          <div className={style.group}>
+          <div className={fields.field}>
             <PeopleTicks
               legend={translate('Also allowed')}
               people={people.filter(({ guest }) => !guest)}
@@ -60,7 +60,7 @@ export function InternalTicketsCard({ manages }: CardProps) {
               disabled={!manages}
               onChange={(ticketCreatorIds) => change({ ticketCreatorIds })}
             />
-            <p className={style.hint}>
+            <p className={fields.hint}>
               {translate(
                 'Owners and Administrators can always create them. People with Read only access cannot, even when ticked.',
               )}

@@ -8,6 +8,7 @@ import {
   type AssignmentMode,
 } from '#shared/vocabulary/mailboxes.ts';
 import { useMailboxes } from '#web/foundation/queries.ts';
+import fields from '#web/foundation/ui/fields.module.css';
 import { Select } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { PeopleTicks } from '#web/foundation/ui/people-ticks.tsx';
@@ -57,7 +58,7 @@ export function MailboxAssignments({ people }: { people: readonly Person[] }) {
           onChange={(choice) => choose(mailbox.id, choice)}
         />
       ))}
-      <p className={style.hint}>
+      <p className={fields.hint}>
         {translate(
           'Sorting rules run first. A mailbox’s choice applies only when no rule gave the ticket to someone. Only people who see the mailbox are offered; someone who loses access drops out.',
         )}
@@ -108,7 +109,7 @@ function MailboxChoice({ mailbox, people, choice, disabled, onChange }: MailboxC
         ))}
       </Select>
       {needsPeople && people.length === 0 && (
-        <p className={style.hint}>
+        <p className={fields.hint}>
           {translate('Nobody sees this mailbox yet, so there is nobody to give its tickets to.')}
         </p>
       )}
@@ -122,7 +123,7 @@ function MailboxChoice({ mailbox, people, choice, disabled, onChange }: MailboxC
             onChange={(next) => onChange({ mode, people: next, person: null })}
           />
           {ticked.length === 0 && (
-            <p className={style.hint}>
+            <p className={fields.hint}>
               {translate('Tick at least one person. Until then this mailbox keeps its old setting.')}
             </p>
           )}

@@ -12,6 +12,7 @@ import { PRIORITIES, PRIORITY_LABELS, type Priority } from '#shared/vocabulary/t
 import controls from '#web/foundation/look/controls.module.css';
 import panel from '#web/foundation/look/panel.module.css';
 import { useCategories, usePeople, useQimoStatus } from '#web/foundation/queries.ts';
+import fields from '#web/foundation/ui/fields.module.css';
 import { Select, TextField } from '#web/foundation/ui/fields.tsx';
 import { FormSheet } from '#web/foundation/ui/form-sheet.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
@@ -19,7 +20,6 @@ import { BegunEarlier, useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { addRule, changeRule } from './queries.ts';
 import { RuleConditions } from './rule-conditions.tsx';
-import style from './sorting.module.css';
 
 const NEW_RULE: NewSortingRule = {
   name: '',
@@ -148,7 +148,7 @@ function RuleActionFields({ actions, onChange }: ActionFieldsProps) {
   const hasQimo = useQimoStatus().data?.enabled === true;
   return (
     <>
-      <fieldset className={style.group}>
+      <fieldset className={fields.field}>
         <legend>{translate('…then')}</legend>
         <div className={panel.two}>
           <Select

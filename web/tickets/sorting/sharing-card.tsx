@@ -2,6 +2,7 @@ import { REPLY_HOLD_CHOICES } from '#shared/vocabulary/vavado-settings.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import panel from '#web/foundation/look/panel.module.css';
 import { usePeople, useVavadoSettings } from '#web/foundation/queries.ts';
+import fields from '#web/foundation/ui/fields.module.css';
 import { Select } from '#web/foundation/ui/fields.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
@@ -43,7 +44,7 @@ export function SharingCard({ manages }: CardProps) {
           </span>
         </label>
         {isShared && (
-          <div className={style.group}>
+          <div className={fields.field}>
             <PeopleTicks
               legend={translate('Who takes new tickets')}
               people={people.filter(({ worksWithTickets }) => worksWithTickets)}
@@ -52,7 +53,7 @@ export function SharingCard({ manages }: CardProps) {
               onChange={(teamMembershipIds) => change({ teamMembershipIds })}
             />
             {team.length === 0 && (
-              <p className={style.hint}>
+              <p className={fields.hint}>
                 {translate('Nobody is ticked, so new tickets wait for someone to take them.')}
               </p>
             )}

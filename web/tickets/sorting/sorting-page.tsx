@@ -1,7 +1,7 @@
-import panel from '#web/foundation/look/panel.module.css';
 import { useCan } from '#web/foundation/me.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
+import { SettingsColumn } from '#web/foundation/ui/settings-column.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { CategoriesCard } from './categories-card.tsx';
 import { VavadoHoursCard } from './hours-card.tsx';
@@ -20,14 +20,14 @@ export function SortingPage() {
           'How tickets are filed and who gets them. A rule looks at the first email of a conversation, or at every email from the customer if you choose.',
         )}
       />
-      <div className={panel.column}>
+      <SettingsColumn>
         {!manages && <Notice kind="info">{translate('Owners and Administrators change these.')}</Notice>}
         <SharingCard manages={manages} />
         <InternalTicketsCard manages={manages} />
         <VavadoHoursCard manages={manages} />
         <SortingRulesCard manages={manages} />
         <CategoriesCard manages={manages} />
-      </div>
+      </SettingsColumn>
     </>
   );
 }

@@ -1,5 +1,6 @@
 import { ArrowLeft } from 'lucide-react';
 import { Fragment, type ReactNode } from 'react';
+import { Link } from 'react-router';
 import type { Ticket, TicketHead } from '#shared/records/tickets.ts';
 import { reportProducts } from '#shared/vocabulary/products.ts';
 import { PRIORITY_LABELS } from '#shared/vocabulary/tickets.ts';
@@ -9,9 +10,9 @@ import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { BackToInbox } from '../inbox/back-to-inbox.tsx';
 import { mailboxLabel } from '../labels.ts';
 import { customerLabel } from '../public/customer-label.ts';
+import { useWayToInbox } from '../public/way-to-inbox.ts';
 import { waitingOnLabel } from '../status/waiting-on.ts';
 import style from './ticket-head.module.css';
 
@@ -25,10 +26,10 @@ type HeadProps = {
 };
 
 export const BackLink = () => (
-  <BackToInbox className={style.back}>
+  <Link {...useWayToInbox()} className={style.back}>
     <ArrowLeft className="icon-flip" />
     {translate('Inbox')}
-  </BackToInbox>
+  </Link>
 );
 
 export function TicketHeading({ ticket, tools }: HeadProps) {
@@ -36,7 +37,6 @@ export function TicketHeading({ ticket, tools }: HeadProps) {
   const me = useMe().me.membership?.id;
   return (
     <header className={style.head}>
-      <BackLink />
       <h1 tabIndex={-1}>
         <bdi>{subject}</bdi> <span>#{number}</span>
       </h1>

@@ -4,12 +4,10 @@ import { AskQimoButton } from '#web/ai/public/ask-qimo-button.tsx';
 import { SibboLauncher } from '#web/assistant/public/sibbo-launcher.tsx';
 import { CrmClientProvider } from '#web/crm/public/crm-client.tsx';
 import { ComposerTargetProvider } from '#web/files/public/sending/composer-target.tsx';
-import { wasRefused } from '#web/foundation/api.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { onDemand } from '#web/foundation/on-demand.tsx';
-import { Button } from '#web/foundation/ui/button.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useDocumentTitle } from '#web/foundation/ui/page.tsx';
@@ -45,19 +43,13 @@ export function TicketPage() {
       <>
         <BackLink />
         <h1 className={text.hidden}>{translate('Ticket')}</h1>
-        <ErrorNotice error={error} />
-        {!wasRefused(error) && (
-          <p className={style.again}>
-            <Button variant="secondary" busy={isFetching} onClick={() => void refetch()}>
-              {translate('Try again')}
-            </Button>
-          </p>
-        )}
+        <ErrorNotice error={error} onRetry={refetch} />
       </>
     );
   }
   return (
     <>
+      {known && <BackLink />}
       {known && <TicketHeading ticket={known} tools={ticket && <Tools ticket={ticket} />} />}
       {ticket ? <Columns key={id} ticket={ticket} isLoading={isFetching} /> : <SkeletonRows />}
     </>

@@ -40,7 +40,7 @@ import { NewsSection } from './news-section.tsx';
 /** The start page: everything that waits for this person, and the day's own work. */
 export function MyWorkPage() {
   const { user, membership } = useMe().me;
-  const { data: work, error } = useMyWork();
+  const { data: work, error, refetch } = useMyWork();
   const tasks = useMyTasks();
   const title = translate('My work');
   // What is on the screen stays there when it cannot be read again: somebody may be writing in it.
@@ -48,7 +48,7 @@ export function MyWorkPage() {
     return (
       <>
         <PageHead title={title} />
-        {error && !work ? <ErrorNotice error={error} /> : <SkeletonRows />}
+        {error && !work ? <ErrorNotice error={error} onRetry={refetch} /> : <SkeletonRows />}
       </>
     );
   }

@@ -85,8 +85,13 @@ function SearchBox({ q, onSearch }: { q: string; onSearch: (words: string) => vo
 }
 
 function Results({ q }: { q: string }) {
-  const { data, error } = useSearch(q);
-  if (!data) return error ? <ErrorNotice error={error} /> : <Loading label={translate('Searching…')} />;
+  const { data, error, refetch } = useSearch(q);
+  if (!data)
+    return error ? (
+      <ErrorNotice error={error} onRetry={refetch} />
+    ) : (
+      <Loading label={translate('Searching…')} />
+    );
   const { tickets, messages } = data;
   if (tickets.length + messages.length === 0) {
     return (

@@ -15,7 +15,6 @@ export const sessionConfirmationRule = z.object({
   /** The party that the session was confirmed for. */
   azp: z.string().regex(/^[a-z0-9-]{3,40}$/),
 });
-export type SessionConfirmation = z.output<typeof sessionConfirmationRule>;
 
 export const sessionHandOverRule = z.object({
   token: text(20, 4000),
@@ -24,4 +23,3 @@ export const sessionHandOverRule = z.object({
   ...session,
   expiresAt: utcTime,
 });
-export type SessionHandOver = z.output<typeof sessionHandOverRule>;

@@ -131,7 +131,6 @@ export const approvalTypeChangesRule = z.object({
   approverIds: usualApprovers.optional(),
   rule: z.enum(APPROVAL_RULES).optional(),
 });
-export type ApprovalTypeChanges = z.output<typeof approvalTypeChangesRule>;
 
 export const approvalListQuery = z.object({
   tab: z.enum(APPROVAL_TABS).default('mine'),

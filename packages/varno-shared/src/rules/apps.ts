@@ -21,7 +21,6 @@ export const newAppRule = z.object({
   description,
   clientKey: clientKey.optional(),
 });
-export type NewApp = z.output<typeof newAppRule>;
 
 export const appChangesRule = z.object({
   name: trimmedText(1, APP_LIMITS.name).optional(),
@@ -44,7 +43,6 @@ export const newCommandRule = z.object({
   url: appAddress,
   clientKey: clientKey.optional(),
 });
-export type NewCommand = z.output<typeof newCommandRule>;
 
 /** A command typed in a conversation, and what follows it. */
 export const runCommandRule = z.object({

@@ -12,7 +12,6 @@ export const newCallRule = z.object({
     .max(MOST_IN_CALL - 1)
     .optional(),
 });
-export type NewCall = z.output<typeof newCallRule>;
 
 /** GET /calls and GET /calls/ringable */
 export const callOfConversationRule = z.object({ conversationId: id });
@@ -56,7 +55,6 @@ export const callSoundRule = z.object({
   /** How the phone holds its sound session. */
   session: z.enum(['callkit', 'own', 'none']).optional(),
 });
-export type CallSoundReport = z.output<typeof callSoundRule>;
 
 export const callVideoRule = z.object({
   platform: z.enum(CALL_PLATFORMS),

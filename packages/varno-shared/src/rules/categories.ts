@@ -13,4 +13,3 @@ export const newCategoryRule = z.object({
 export type NewCategory = z.output<typeof newCategoryRule>;
 
 export const categoryChangeRule = z.object({ name, color, position: z.int().min(0).max(1000) }).partial();
-export type CategoryChange = z.output<typeof categoryChangeRule>;

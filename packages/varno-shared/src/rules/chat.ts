@@ -158,4 +158,3 @@ export const reactionRule = z.union([
   z.object({ reaction: z.enum(REACTIONS) }),
   z.object({ emoji: z.string().refine(isEmoji, inEnglish('Choose one emoji.')) }),
 ]);
-export type NewReaction = z.output<typeof reactionRule>;

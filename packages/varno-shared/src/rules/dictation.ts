@@ -21,7 +21,6 @@ export const transcriptAnswerRule = z.looseObject({
     engine: z.looseObject({ model: text(0, 120), demo: z.boolean() }),
   }),
 });
-export type TranscriptAnswer = z.output<typeof transcriptAnswerRule>;
 
 const customWord = (whenEmpty: string) =>
   z
@@ -48,7 +47,6 @@ export const newVoiceWordRule = z.object({
 export type NewVoiceWord = z.output<typeof newVoiceWordRule>;
 
 export const voiceWordChangeRule = z.object({ text: wordText.optional(), soundsLike });
-export type VoiceWordChange = z.output<typeof voiceWordChangeRule>;
 
 export const starterPackRule = z.object({ pack: z.enum(WORD_PACKS.map(({ key }) => key)) });
 
@@ -66,7 +64,6 @@ export const polishRule = z.object({
   ...wanted,
   kind: z.enum(POLISH_KINDS).default('none'),
 });
-export type PolishRequest = z.output<typeof polishRule>;
 
 export const polishSettingsRule = z.object({
   autoPolish: z.boolean().optional(),
@@ -79,11 +76,9 @@ export const polishEngineInputRule = z.object({
   ...wanted,
   kind: z.enum(POLISH_KINDS),
 });
-export type PolishEngineInput = z.output<typeof polishEngineInputRule>;
 
 export const polishEngineReplyRule = z.looseObject({
   version: z.literal(1),
   text: text(1, 12_000),
   ...answeredBy,
 });
-export type PolishEngineReply = z.output<typeof polishEngineReplyRule>;

@@ -72,4 +72,3 @@ export const nameSuggestionsRule = z.object({
     .max(25)
     .optional(),
 });
-export type NameSuggestionsRequest = z.output<typeof nameSuggestionsRule>;

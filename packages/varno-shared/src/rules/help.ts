@@ -52,4 +52,3 @@ export const shortHelpAnswerRule = z.looseObject({
   cited: z.array(text(0, 80)).max(6),
   ...verdict,
 });
-export type ShortHelpAnswer = z.output<typeof shortHelpAnswerRule>;

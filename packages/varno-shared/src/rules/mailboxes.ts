@@ -124,7 +124,6 @@ export const startMailConnectRule = z.object({
   /** The desktop app gets the provider's answer through its own link scheme. */
   client: z.literal('desktop').optional(),
 });
-export type StartMailConnect = z.output<typeof startMailConnectRule>;
 
 /** The provider's answer, as it came to the return address. */
 export const finishMailConnectRule = z.object({

@@ -14,7 +14,6 @@ export const newPollRule = z.object({
   multiple: z.boolean().default(false),
   anonymous: z.boolean().default(false),
 });
-export type NewPoll = z.output<typeof newPollRule>;
 
 /** The indexes of the answers picked; an empty list takes the vote back. */
 export const pollVoteRule = z.object({

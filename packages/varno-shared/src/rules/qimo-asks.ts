@@ -64,7 +64,6 @@ export const askMatchRule = z.object({
 export type AskMatchRequest = z.output<typeof askMatchRule>;
 
 export const askTicketsRule = z.object({ steps: z.array(askStepRule).max(3), match: askMatchRule });
-export type AskTickets = z.output<typeof askTicketsRule>;
 
 /** What became of an ask: the page sends the whole record again after each change. */
 export const askOutcomeRule = z.object({
@@ -161,4 +160,3 @@ export const askPlanV1Rule = z.looseObject({
   question: text(0, 300).nullable(),
   ...answeredBy,
 });
-export type AskPlanV1 = z.output<typeof askPlanV1Rule>;

@@ -45,7 +45,6 @@ const handles = trimmedText(0, 200).nullable();
 const category = trimmedText(0, 40).nullable();
 
 export const assignPersonRule = z.object({ membershipId: id, handles });
-export type AssignPersonChange = z.output<typeof assignPersonRule>;
 
 export const assignEngineInputRule = z.object({
   version: z.literal(1),

@@ -90,4 +90,3 @@ export const photoNamesEngineReplyRule = z.looseObject({
   names: z.array(z.looseObject({ ref: text(0, 40), name: text(1, 80) })).max(25),
   ...answeredBy,
 });
-export type PhotoNamesEngineReply = z.output<typeof photoNamesEngineReplyRule>;

@@ -77,4 +77,3 @@ export const phraseAnswerRule = z.looseObject({
   replies: z.array(text(0, 1000)).max(2),
   ...answeredBy,
 });
-export type PhraseAnswer = z.output<typeof phraseAnswerRule>;

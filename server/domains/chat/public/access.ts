@@ -21,7 +21,14 @@ export function readableConversations(member: Member): Sql {
       else ${joined} end`;
 }
 
-type ConversationRow = { kind: ConversationKind; notifyLocked: number; archived: number; lastSeq: number };
+type ConversationRow = {
+  kind: ConversationKind;
+  /** Direct conversations have none. */
+  name: string | null;
+  notifyLocked: number;
+  archived: number;
+  lastSeq: number;
+};
 
 /** For everyone who does not read it, a conversation does not exist. */
 export const readableConversation = recordOf<ConversationRow>(

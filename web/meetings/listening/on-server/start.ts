@@ -7,6 +7,7 @@ import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
 import { joinRoom, type MediaRoom, voicesIn } from '#web/calls/public/media-room.ts';
 import { createSounds } from '#web/calls/public/sounds.ts';
 import { wasRefused } from '#web/foundation/api.ts';
+import { sleep } from '#web/foundation/sleep.ts';
 import { keptPieces } from '../../recorder/kept-sound.ts';
 import type { ListenRoom } from '../announcement.ts';
 import { createSibboListener } from '../listener.ts';
@@ -24,11 +25,6 @@ let room: MediaRoom | null = null;
 let listenRoom: ListenRoom | null = null;
 let stopListening = () => {};
 
-const wait = (ms: number) =>
-  new Promise<void>((resolve) => {
-    setTimeout(resolve, ms);
-  });
-
 /** Null where the server does not know this page any more. */
 async function ask(): Promise<ServerListening | null> {
   for (;;) {
@@ -37,7 +33,7 @@ async function ask(): Promise<ServerListening | null> {
     } catch (error) {
       if (wasRefused(error)) return null;
     }
-    await wait(AGAIN_AFTER_MS);
+    await sleep(AGAIN_AFTER_MS);
   }
 }
 
@@ -61,7 +57,7 @@ async function join(live: NonNullable<ServerListening['live']>): Promise<void> {
 
 /** Only the line was lost, or it is over: then there is no room any more. */
 async function joinAgain(): Promise<void> {
-  await wait(AGAIN_AFTER_MS);
+  await sleep(AGAIN_AFTER_MS);
   const { live = null } = (await ask()) ?? {};
   if (live) await join(live).catch(joinAgain);
 }
@@ -100,7 +96,7 @@ async function listenIn(meetingId: string, live: NonNullable<ServerListening['li
 
 async function leaveWithoutServer(): Promise<void> {
   for (let alone = 0; alone < (room ? ALONE_MS.withPeople : ALONE_MS.withNobody); ) {
-    await wait(LOOKS_EACH_MS);
+    await sleep(LOOKS_EACH_MS);
     const isThere = await fetch('/listener.html', { method: 'HEAD', cache: 'no-store' }).then(
       () => true,
       () => false,

@@ -1,3 +1,4 @@
+import { sleep } from '#web/foundation/sleep.ts';
 import { UserError } from '#web/foundation/ui/errors.ts';
 import { translate } from '#web/foundation/words.ts';
 import { pageAddress, readPart } from '../kept/phone-folder.ts';
@@ -20,7 +21,7 @@ export async function readNativeFile(file: NativeFile): Promise<File> {
   const ways = {
     first: () => readWhole(file),
     retry: async () => {
-      await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
+      await sleep(PAUSE_MS);
       return readWhole(file);
     },
     pieces: () => readInPieces(file),

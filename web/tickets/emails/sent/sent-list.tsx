@@ -26,12 +26,12 @@ type SentListProps = {
 
 /** Every e-mail that the team has sent, the latest first. */
 export function SentList({ mailbox, q, nothingFound }: SentListProps) {
-  const { data, error, hasNextPage, isFetchingNextPage, fetchNextPage } = useSentEmails(mailbox, q);
+  const { data, error, refetch, hasNextPage, isFetchingNextPage, fetchNextPage } = useSentEmails(mailbox, q);
   const left = useLeftRow();
   if (error && !data) {
     return (
       <div className={style.notes}>
-        <ErrorNotice error={error} />
+        <ErrorNotice error={error} onRetry={refetch} />
       </div>
     );
   }

@@ -1,0 +1,39 @@
+import { sha256 } from '@noble/hashes/sha2.js';
+import { bytesToHex } from '@noble/hashes/utils.js';
+
+/** Takes a slow phone a few milliseconds. Then other work of the page has its turn. */
+const STEP_BYTES = 256 * 1024;
+
+/**
+ * The SHA-256 of a piece, in lower-case hex, made while its bytes are read: so few of them are ever in memory. The
+ * browser's own function wants all of them twice, and is missing where the app is opened without encryption.
+ */
+export async function hashOf(piece: Blob): Promise<string> {
+  const hash = sha256.create();
+  const reader = piece.stream().getReader();
+  for (;;) {
+    const { done, value } = await reader.read();
+    if (done) return bytesToHex(hash.digest());
+    for (let start = 0; start < value.length; start += STEP_BYTES) {
+      hash.update(value.subarray(start, start + STEP_BYTES));
+      await nextTurn();
+    }
+    giveBack(value.buffer);
+  }
+}
+
+const nextTurn = (): Promise<void> =>
+  'scheduler' in globalThis && 'yield' in scheduler
+    ? scheduler.yield()
+    : new Promise((resolve) => setTimeout(resolve));
+
+/**
+ * Browsers tidy up so late that they would hold most of a large file by then. What is sent to nobody they let go at once;
+ * `transfer`, which only empties it, they do not.
+ */
+function giveBack(memory: ArrayBuffer): void {
+  const { port1, port2 } = new MessageChannel();
+  port2.close();
+  port1.postMessage(null, [memory]);
+  port1.close();
+}
