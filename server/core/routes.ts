@@ -7,6 +7,8 @@
  *       ({ member, poll, body }) => write(() => vote(poll, member, body)));
  */
 import { createHash } from 'node:crypto';
+import { promisify } from 'node:util';
+import { gzip } from 'node:zlib';
 import type { z } from 'zod';
 import { apiPath } from '#shared/api-path.ts';
 import { applyRule } from '#shared/rules/form.ts';
@@ -22,6 +24,9 @@ import { forbidden, Refusal } from './refusal.ts';
 import { readJson } from './requests/bodies.ts';
 import { holderOfSideSession, SIDE_SESSION_PREFIX, type SideSession } from './side-sessions.ts';
 import { nextTurn } from './turns.ts';
+
+/** Smaller ones fit into a few packets anyway, and are not worth compressing. */
+export const LARGE_ANSWER = 8 * 1024;
 
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
 
@@ -252,27 +257,41 @@ function apiRoute<Who, Handed>(
 }
 
 /** Pages read most things again and again. An answer that they have already is not sent another time. */
-function unlessKnown(request: Request, answer: unknown, place: string, apartFrom?: string): unknown {
+async function unlessKnown(
+  request: Request,
+  answer: unknown,
+  place: string,
+  apartFrom?: string,
+): Promise<unknown> {
   if (answer === undefined || answer instanceof Response) return answer;
   const text = JSON.stringify(answer);
-  // Left out of the text as it is: writing or joining a long one anew takes longer than all else here.
+  // Once and for all: whatever looks at a long text makes bytes of it.
+  const bytes = Buffer.from(text);
+  // Left out as it stands there: writing or joining a long answer anew takes longer than all else here.
   const apart = apartFrom ? memberText(answer as Record<string, unknown>, apartFrom) : '';
-  const start = text.indexOf(apart);
+  const start = bytes.indexOf(apart);
   const told = createHash('sha1')
-    .update(text.slice(0, start))
-    .update(text.slice(start + apart.length));
+    .update(bytes.subarray(0, start))
+    .update(bytes.subarray(start + Buffer.byteLength(apart)));
   const etag = `"${told.digest('base64url')}"`;
   const headers = { etag, 'cache-control': 'no-store', 'x-varno-place': place };
-  // What went out compressed is marked as weak.
+  // What goes out compressed is marked as weak.
   const isKnown = request.headers.get('if-none-match')?.replace(/^W\//, '') === etag;
-  return isKnown ? new Response(null, { status: 304, headers }) : jsonAnswer(text, headers);
+  if (isKnown) return new Response(null, { status: 304, headers });
+  if (bytes.length < LARGE_ANSWER) return jsonAnswer(text, headers);
+  if (!request.headers.get('accept-encoding')?.includes('gzip')) return jsonAnswer(bytes, headers);
+  // In one go: as a stream, as all other answers are compressed, it keeps the server busy for several times as long.
+  const packed = { ...headers, etag: `W/${etag}`, 'content-encoding': 'gzip', vary: 'accept-encoding' };
+  return jsonAnswer(await compressed(bytes), packed);
 }
+
+const compressed = promisify(gzip);
 
 const memberText = (record: Record<string, unknown>, name: string): string =>
   JSON.stringify({ [name]: record[name] }).slice(1, -1);
 
 /** With its length, by which it is known whether compressing it is worth the time. */
-function jsonAnswer(text: string, headers: Record<string, string> = {}): Response {
+function jsonAnswer(text: string | Uint8Array<ArrayBuffer>, headers: Record<string, string> = {}): Response {
   const length = String(Buffer.byteLength(text));
   return new Response(text, {
     headers: { 'content-type': 'application/json', 'content-length': length, ...headers },

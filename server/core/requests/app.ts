@@ -7,6 +7,7 @@ import { pagePolicy } from '#shared/page-policy.ts';
 import { joinPaths, tvPath } from '#shared/vocabulary/boards.ts';
 import { presentationPaths } from '#shared/vocabulary/presentations.ts';
 import type { Domain } from '../domain.ts';
+import { LARGE_ANSWER } from '../routes.ts';
 import { rememberBody } from './bodies.ts';
 import { rememberCaller } from './callers.ts';
 import { holdersOfApp } from './holders.ts';
@@ -15,9 +16,6 @@ import { isFromPhone, letPhonesRead } from './phone-pages.ts';
 
 /** What the web server knows of where a request comes from. */
 type Connection = { incoming?: { socket: { remoteAddress?: string } } };
-
-/** Smaller ones fit into a few packets anyway. */
-const LARGE_ANSWER = 8 * 1024;
 
 /** What other websites load to show a chat bubble. */
 const EMBED_SCRIPT = '/lc/embed';

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { gunzipSync } from 'node:zlib';
 import { expect, test } from 'vitest';
 import { fromNow, moveClock, now } from '#server/core/clock.ts';
 import { insert, write } from '#server/core/database.ts';
@@ -225,15 +226,30 @@ test('a ticket tells of its latest message, and where the next one goes', async 
   expect(body.replyPeople).toEqual(['tom@mail.example', 'helen@mail.example', 'mia@mail.example']);
 });
 
-test('a page that asks again gets an answer only when something changed', async () => {
+test.each([
+  ['short', 'Grüße'],
+  ['long, and so compressed', 'Grüße aus Köln!'.repeat(2000)],
+])('a page that asks again gets an answer only when something changed: %s', async (_, text) => {
   const organizationId = server.organization();
   const { token } = server.join(organizationId, 'Ann');
   const id = makeTicket(organizationId);
+  write(() =>
+    addMessage(id, { kind: 'in', via: 'email', from: { email: 'helen@mail.example', name: 'Helen' }, text }),
+  );
   const ask = (etag = '') => {
-    const headers = { authorization: `Bearer ${token}`, 'if-none-match': etag };
+    const headers = {
+      authorization: `Bearer ${token}`,
+      'if-none-match': etag,
+      'accept-encoding': 'gzip, br',
+    };
     return server.fetch(`/api/v1/tickets/${id}`, { headers });
   };
-  const etag = (await ask()).headers.get('etag') ?? '';
+  const first = await ask();
+  const bytes = Buffer.from(await first.arrayBuffer());
+  const isPacked = first.headers.get('content-encoding') === 'gzip';
+  const { messages } = JSON.parse((isPacked ? gunzipSync(bytes) : bytes).toString()) as Ticket;
+  expect([isPacked, messages.at(-1)?.text]).toEqual([text.length > 100, text]);
+  const etag = first.headers.get('etag') ?? '';
   expect((await ask(etag)).status).toBe(304);
   write(() => changeTicket(id, { priority: 'high' }));
   expect((await ask(etag)).status).toBe(200);

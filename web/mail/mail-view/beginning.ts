@@ -7,6 +7,8 @@ import { BLOCK_CLASS, IN_LINE } from './long-texts.ts';
 
 /** Elements. They fill a few screens. */
 const BEGINNING = 200;
+/** What stands beside each other is not parted. Where more than these are left, all of it shows at once. */
+const MOST_FIRST = 1000;
 /** With no more than these after them, an e-mail shows at once. */
 const SHORT_REST = 800;
 /** More kinds of boxes than any newsletter puts below each other. */
@@ -39,6 +41,7 @@ export function takeRest(mail: HTMLElement): Rest {
     box.append(...standIns);
     rest.push({ nodes, standIns });
   }
+  if (elements.length > MOST_FIRST) addRest(rest, () => undefined);
   return rest;
 }
 

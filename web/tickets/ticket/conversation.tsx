@@ -1,4 +1,5 @@
-import { type CSSProperties, useEffect, useId, useMemo, useRef } from 'react';
+import { type CSSProperties, useDeferredValue, useEffect, useId, useMemo, useRef, useState } from 'react';
+import type { TicketMessage } from '#shared/records/messages.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { reportProducts } from '#shared/vocabulary/products.ts';
 import { EMAIL_TEXT_SIZE_PX } from '#shared/vocabulary/signatures.ts';
@@ -34,6 +35,7 @@ export function Conversation({ ticket, isLoading }: ConversationProps) {
   const opensAt = useOpenAt(section, messages, isLoading);
   useTranslations(useMemo(() => messages.flatMap((message) => asTranslatable(message) ?? []), [messages]));
   useEffect(() => (section.current ? markWhileWriting(section.current) : undefined), []);
+  const drawn = useDrawnMessages(messages, opensAt);
   const size = EMAIL_TEXT_SIZE_PX[useEmailTextSize()];
   return (
     <section
@@ -47,7 +49,7 @@ export function Conversation({ ticket, isLoading }: ConversationProps) {
       <h2 id={headingId} className={text.hidden}>
         {headingOf(ticket)}
       </h2>
-      {messages.map((message) => (
+      {drawn.map((message) => (
         <TicketMessageCard
           key={message.id}
           message={message}
@@ -76,6 +78,24 @@ export function Conversation({ ticket, isLoading }: ConversationProps) {
       {(deleted || !can.reply) && <LeftReply ticketId={id} />}
     </section>
   );
+}
+
+/** No message is lower. */
+const MESSAGE_PX = 80;
+
+/**
+ * A long conversation shows the message at which it opens first, with as many around it as fill the screen, and the rest right
+ * after it. Browsers hold in place what is on the screen while something comes above; where they do not, all come at once.
+ */
+function useDrawnMessages(
+  messages: readonly TicketMessage[],
+  opensAt: string | undefined,
+): readonly TicketMessage[] {
+  const isWhole = useDeferredValue(true, !CSS.supports('overflow-anchor', 'auto'));
+  const [around] = useState(() => Math.ceil(innerHeight / MESSAGE_PX));
+  if (isWhole) return messages;
+  const place = messages.findIndex(({ id }) => id === opensAt);
+  return place === -1 ? messages : messages.slice(Math.max(0, place - around), place + around);
 }
 
 /** What the page does for whoever writes an answer, it does without being drawn anew. */

@@ -40,13 +40,14 @@ type Row = {
   handedOver: number | null;
 };
 
-/** Nobody reads a larger number, and counting further would take long where somebody never looks. */
+/** Nobody reads a larger number, and looking further would take long where somebody never reads, or where a script writes for them. */
 const MOST_UNREAD = 1000;
 
 /** What others said in the conversation itself since the person read it; threads have marks of their own. */
-const unreadMessages = sql`(select count(*) from (select 1 from messages
+const unreadMessages = sql`(select count(*) from (select authorId, kind, deletedAt from messages
     where messages.conversationId = mine.conversationId and parentId is null and seq > mine.lastReadSeq
-      and authorId is not mine.membershipId and kind <> 'system' and deletedAt is null limit ${MOST_UNREAD}))`;
+    order by seq desc limit ${MOST_UNREAD})
+    where authorId is not mine.membershipId and kind <> 'system' and deletedAt is null)`;
 
 /** The conversations that the person is in: channels by name, the others by their newest message. */
 export function conversationsOf(member: Member): Conversation[] {

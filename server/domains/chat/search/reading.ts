@@ -21,7 +21,7 @@ import {
 /** Whoever searches waits for the newest messages, but not for years of them. */
 const MOST_BEFORE_SEARCH = 1000;
 
-export const keepReading = () => keepIndex({ name: 'messages', take: readMessages, atOnce: 50 });
+export const keepReading = () => keepIndex({ name: 'messages', take: readMessages, atOnce: 20 });
 
 export const readNewest = () => takeNewest(readMessages, MOST_BEFORE_SEARCH);
 

@@ -9,7 +9,7 @@ import { partsOfPlaces } from './places.ts';
 /** Whoever searches waits for the newest files, but not for years of them. */
 const MOST_BEFORE_SEARCH = 50;
 
-export const keepIndexing = () => keepIndex({ name: 'files', take: indexChanged, atOnce: 20 });
+export const keepIndexing = () => keepIndex({ name: 'files', take: indexChanged, atOnce: 10 });
 
 export const indexNewest = () => takeNewest(indexChanged, MOST_BEFORE_SEARCH);
 
