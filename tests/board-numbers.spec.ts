@@ -41,16 +41,21 @@ async function chooseFile(dialog: Locator, name: string, file: ReturnType<typeof
   await (await chooser).setFiles(file);
 }
 
-const QR_SIZE = 320;
+/** Phones read any code; this reader takes some only when they are larger or smaller. */
+const QR_SIZES = [320, 300, 280, 360, 240];
 
 /** Where a QR code leads to. */
 async function addressIn(code: Locator): Promise<string | undefined> {
-  const pixels = await code.evaluate((canvas, size) => {
-    const paper = new OffscreenCanvas(size, size).getContext('2d');
-    paper?.drawImage(canvas as HTMLCanvasElement, 0, 0, size, size);
-    return Array.from(paper?.getImageData(0, 0, size, size).data ?? []);
-  }, QR_SIZE);
-  return jsQR(Uint8ClampedArray.from(pixels), QR_SIZE, QR_SIZE)?.data;
+  for (const size of QR_SIZES) {
+    const pixels = await code.evaluate((canvas, size) => {
+      const paper = new OffscreenCanvas(size, size).getContext('2d');
+      paper?.drawImage(canvas as HTMLCanvasElement, 0, 0, size, size);
+      return Array.from(paper?.getImageData(0, 0, size, size).data ?? []);
+    }, size);
+    const found = jsQR(Uint8ClampedArray.from(pixels), size, size)?.data;
+    if (found) return found;
+  }
+  return undefined;
 }
 
 test('numbers come from a file, are updated by the next one, and go where the board goes', async ({
