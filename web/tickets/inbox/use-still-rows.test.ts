@@ -9,7 +9,7 @@ const tickets = (names: string, subject = 'Leak') => names.split(' ').map((id) =
 
 test('under a hand that moves no ticket comes or goes, but each tells what is new of it', () => {
   const { result, rerender } = renderHook(({ rows, list }) => useStillRows(rows, list), {
-    initialProps: { rows: tickets('boiler tap'), list: 'mine' },
+    initialProps: { rows: tickets('boiler tap'), list: 'mine' as string | undefined },
   });
   const shown = () => result.current.rows.map(({ id }) => id).join(' ');
   const move = () => act(() => result.current.move());
@@ -29,4 +29,10 @@ test('under a hand that moves no ticket comes or goes, but each tells what is ne
   move();
   rerender({ rows: tickets('fan'), list: 'everyone’s' });
   expect(shown()).toBe('fan');
+
+  // On the way to another view.
+  rerender({ rows: tickets('fan'), list: undefined });
+  move();
+  rerender({ rows: tickets('pump'), list: 'done' });
+  expect(shown()).toBe('pump');
 });
