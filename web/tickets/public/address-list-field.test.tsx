@@ -15,8 +15,8 @@ const clients = [client('Oak', 'Oak@mail.example'), client('Oak', 'two@oak.examp
 
 vi.stubGlobal('fetch', async (path: string) => {
   const [, name] = /\/customers\/suggest\?q=(.*)/.exec(path) ?? [];
-  const found = name === 'mail' ? customers : customers.filter((customer) => customer.name.toLowerCase() === name);
-  return Response.json({ data: name ? found : clients });
+  const isCalled = (customer: { name: string }) => name === 'mail' || customer.name.toLowerCase() === name;
+  return Response.json({ data: name ? customers.filter(isCalled) : clients });
 });
 afterEach(() => picked.mockClear());
 

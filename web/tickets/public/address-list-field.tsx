@@ -71,7 +71,9 @@ export function AddressListField({
   const searched = useSearched(typed);
   const { data: found = [] } = useCustomerSuggestions(searched, suggest);
   const known = suggest ? found : [];
-  const customers = known.filter(({ email }) => !list.includes(email.toLowerCase())).slice(0, MOST_SUGGESTIONS);
+  const customers = known
+    .filter(({ email }) => !list.includes(email.toLowerCase()))
+    .slice(0, MOST_SUGGESTIONS);
 
   const takeWhatIsTyped = useEffectEvent(() => {
     setLeft(false);
