@@ -9,8 +9,9 @@ type Props = { rows: { id: string; subject: string }[]; list: string | undefined
 const tickets = (names: string, subject = 'Leak') => names.split(' ').map((id) => ({ id, subject }));
 
 test('under a hand that moves no ticket comes or goes, but each tells what is new of it', () => {
+  const initialProps: Props = { rows: tickets('boiler tap'), list: 'mine' };
   const { result, rerender } = renderHook(({ rows, list }: Props) => useStillRows(rows, list), {
-    initialProps: { rows: tickets('boiler tap'), list: 'mine' },
+    initialProps,
   });
   const shown = () => result.current.rows.map(({ id }) => id).join(' ');
   const move = () => act(() => result.current.move());
