@@ -28,3 +28,24 @@ test.each([
   expect((await names()).filter((one) => !before.includes(one))).toEqual([name]);
   expect(await names()).toHaveLength(before.length + 1);
 });
+
+test('what was taken away after a lost answer is there when it comes again', async () => {
+  type Answer = { data: { id?: string; name: string }[] };
+  const listed = async () =>
+    (await nora.ask<Answer>('GET', '/approval-types')).body.data.find(({ name }) => name === 'Travel');
+  const type = { name: 'Travel', fields: [], clientKey: randomUUID() };
+  await nora.ask('POST', '/approval-types', type);
+  await nora.ask('DELETE', `/approval-types/${(await listed())?.id}`);
+  expect(await listed()).toBeUndefined();
+  await nora.ask('POST', '/approval-types', type);
+  expect(await listed()).toBeDefined();
+});
+
+test('a key of one’s own list does not reach a reply of the team', async () => {
+  const clientKey = randomUUID();
+  const add = (list: string, text: string) => nora.ask('POST', list, { name: 'Hours', text, clientKey });
+  await add('/saved-replies', 'From nine to five.');
+  await add('/my-replies', 'Whenever I like.');
+  const { data } = (await nora.ask<{ data: { text: string }[] }>('GET', '/saved-replies')).body;
+  expect(data.map(({ text }) => text)).toContain('From nine to five.');
+});

@@ -6,7 +6,7 @@ import { insert, sql, update, type Value } from './database.ts';
 
 /** What a request brought, with the id of the record in place of its keys. */
 export function withId<Body extends Partial<Attempt>>(
-  { membershipId }: Member,
+  { membershipId }: Pick<Member, 'membershipId'>,
   { clientKey = randomUUID(), insteadOf = [], ...made }: Body,
 ): Omit<Body, keyof Attempt> & { id: string } {
   const [first = clientKey] = insteadOf;

@@ -177,7 +177,10 @@ export function removeContent(id: string): void {
 /** Removes what no record holds any more, for instance since its organization was deleted. */
 export const removeLeftFiles = (): Promise<void> => keepOnly(kept(), sql`select id from files`);
 
-/** The same for beginnings. `needed` selects the ids of the files of which more is to come. */
+/**
+ * The same for beginnings. `needed` selects the ids of the files of which more is to come. Only for when the server starts: later
+ * a first piece may be on its way, which lies there before its record does.
+ */
 export const removeLeftBeginnings = (needed: Sql): Promise<void> => keepOnly(beginnings(), needed);
 
 async function keepOnly(folder: string, needed: Sql): Promise<void> {

@@ -46,6 +46,9 @@ test('other words take the place of what may have arrived, and of nothing else',
   expect(third?.insteadOf).toEqual([first?.clientKey]);
   expect((await send('Tea?', hasGone))[0]?.insteadOf).toEqual([first?.clientKey, third?.clientKey]);
   expect((await send('Tea?', lost, lost, lost))[0]?.insteadOf).toEqual([]);
+  const [cake] = await send('Cake?', lost, lost, lost);
+  vi.advanceTimersByTime(11 * MINUTE_MS);
+  expect((await send('Cake?', lost, lost, lost))[0]).toEqual(cake);
   vi.advanceTimersByTime(11 * MINUTE_MS);
   expect((await send('Breakfast?'))[0]?.insteadOf).toEqual([]);
 });

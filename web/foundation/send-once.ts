@@ -39,8 +39,9 @@ export async function sendOnce<Made extends object, Answer>(
 ): Promise<Answer> {
   const before = attempts.get();
   const sent = JSON.stringify(made);
-  const clientKey = (sent === before.sent && before.keys.at(-1)) || newClientKey();
-  const isSameThing = Date.now() - before.at < SAME_THING_MS;
+  const isSame = sent === before.sent;
+  const clientKey = (isSame && before.keys.at(-1)) || newClientKey();
+  const isSameThing = isSame || Date.now() - before.at < SAME_THING_MS;
   const insteadOf = isSameThing ? before.keys.filter((key) => key !== clientKey) : [];
   // Before it goes: the page may be gone when the answer comes.
   attempts.set({ keys: [...insteadOf, clientKey].slice(-MOST_ATTEMPTS), sent, at: Date.now() });

@@ -17,7 +17,9 @@ test('after a lost answer the same words go under the same key, and changed ones
   const posted: NewShare[] = [];
   const post = async (_: string, message: NewShare) => {
     posted.push(message);
-    throw new ApiError(0, 'network', 'Lost');
+    throw message.text === ''
+      ? new ApiError(422, 'invalid', 'Say something')
+      : new ApiError(0, 'network', 'Lost');
   };
   const sending = { post, upload: () => Promise.reject(), openDirect: async () => ({}) as Conversation };
   const sentTo = new Map();
@@ -37,6 +39,7 @@ test('after a lost answer the same words go under the same key, and changed ones
   };
   await send('Lunch at noon');
   await send('Lunch at noon');
+  await send('');
   await send('Lunch at one');
   vi.useRealTimers();
   const keysOf = (words: string) =>

@@ -41,8 +41,8 @@ export function sendShare(places: readonly ShareTarget[], share: Share): Promise
     try {
       share.onSent(await sendTo(place, where, sent, share));
     } catch (error) {
-      // Whatever the server would not have is not tried again: files that it kept may be gone by now.
-      if (wasRefused(error)) share.sentTo.delete(key);
+      // Files that the server kept may be gone by now.
+      if (wasRefused(error)) share.sentTo.set(key, { ...sent, fileIds: [] });
       throw error;
     }
     // Whoever chooses the place once more wants it there once more.

@@ -77,7 +77,8 @@ export function ticketInLists(id: string): TicketListItem | undefined {
  */
 function takeOutOfLists(ticket: Ticket): void {
   const isIn = (view: unknown) => {
-    if (view === 'drafts') return ticket.draft !== null;
+    // Not those on their way out; and who only reads is not given the draft itself.
+    if (view === 'drafts') return ticket.draftBy !== undefined && !ticket.deleted;
     return view === 'all' ? !ticket.deleted : view === viewOf(ticket);
   };
   const lists = appQueryCache.getQueryCache().findAll({ queryKey: ['varno', 'tickets'], type: 'inactive' });

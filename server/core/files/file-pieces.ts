@@ -32,14 +32,15 @@ export async function keepPiece<Result>(
   const writer = { step: Promise.resolve(writers.get(fileId)?.step) };
   writers.set(fileId, writer);
   const isAlone = () => writers.get(fileId) === writer;
-  const take = (step: Promise<unknown>) => {
+  const take = <Step>(step: Promise<Step>) => {
     writer.step = step.catch(() => {});
     return step;
   };
   let isKept = false;
   try {
     await writer.step;
-    await using file = await openAt(path, start);
+    if (!isAlone()) throw cameAgain();
+    await using file = await take(openAt(path, start));
     const hash = createHash('sha256');
     let end = start;
     for await (const bytes of content) {

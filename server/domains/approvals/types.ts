@@ -105,7 +105,7 @@ export const typeRoutes = [
       const { id, ...type } = withId(member, body);
       if (isThere(organizationId, type)) return;
       needColleagues(organizationId, type.approverIds, 'approverIds');
-      put('approvalTypes', { id, ...columnsOf(type) }, { organizationId });
+      put('approvalTypes', { id, ...columnsOf(type), archivedAt: null }, { organizationId });
       tellOfTypes(organizationId);
     }),
   ),

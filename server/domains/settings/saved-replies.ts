@@ -42,7 +42,8 @@ function repliesAt(
     })),
     route('POST', list, { can, body: newSavedReplyRule }, ({ member, body }) =>
       write((): SavedReply => {
-        const reply = withId(member, body);
+        // A key of the one list names nothing in the other, which may take another right.
+        const reply = withId({ membershipId: `${list} ${member.membershipId}` }, body);
         const { name, text } = reply;
         // A second one of its kind would only be in the way.
         const same = get<{ id: string }>(

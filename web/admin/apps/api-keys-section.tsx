@@ -26,11 +26,14 @@ const UNNAMED: { name: string; access: ApiKeyAccess } = { name: '', access: 'rea
 /** Keys for scripts, each of which acts as whoever made it. */
 export function ApiKeysSection() {
   const { data: keys, error } = useApiKeys();
-  const { form, change, clear, sendOnce } = useUnsentForm('new-api-key', UNNAMED);
+  const { form, change, clear, store, sendOnce } = useUnsentForm('new-api-key', UNNAMED);
   const { name, access } = form;
   const making = useMutation({
     mutationFn: (key: typeof form) => sendOnce(key, makeApiKey),
-    onSuccess: clear,
+    onSuccess: (_, sent) => {
+      // The next one may stand there already.
+      if (store.get().name.trim() === sent.name) clear();
+    },
   });
   // It stays while the next one is being made.
   const [made, setMade] = useState<Awaited<ReturnType<typeof makeApiKey>>>();

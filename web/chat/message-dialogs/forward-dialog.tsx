@@ -97,7 +97,8 @@ export function ForwardDialog({ message, onClose }: ForwardDialogProps) {
           chosen={chosen.map(({ key }) => key)}
           onToggle={toggle}
           disabled={isBusy}
-          autoFocus={!hasTouchKeyboard}
+          // It may come while somebody writes a note.
+          autoFocus={!hasTouchKeyboard && note === ''}
         />
       )}
       {leaving.question}

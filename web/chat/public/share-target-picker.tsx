@@ -42,9 +42,10 @@ export function ShareTargetPicker(props: ShareTargetPickerProps) {
   /** Enter takes the first one that matches; the next one can be typed at once. */
   function takeFirst(event: KeyboardEvent) {
     const [first] = matching;
-    if (event.key !== 'Enter' || event.nativeEvent.isComposing || !first) return;
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing || !words) return;
+    // Nor does a mistyped name send to those who are chosen already.
     event.preventDefault();
-    if (choiceOf(first).disabled) return;
+    if (!first || choiceOf(first).disabled) return;
     if (!chosen.includes(first.key)) onToggle(first.key);
     setTyped('');
   }

@@ -13,7 +13,7 @@ export function walkMessages(event: KeyboardEvent<HTMLElement>): void {
   const isNewest = target === rows.at(-1);
   const leadsTo =
     key === 'ArrowDown' && isNewest
-      ? partOf(currentTarget)?.querySelector<HTMLElement>('form textarea')
+      ? partOf(currentTarget)?.querySelector<HTMLElement>('[data-at-foot] textarea')
       : null;
   const menu = key === 'Enter' ? target.querySelector<HTMLElement>('[aria-haspopup="menu"]') : null;
   if (leadsTo || menu) event.preventDefault();

@@ -23,9 +23,20 @@ export async function hashOf(piece: Blob): Promise<string> {
 }
 
 const nextTurn = (): Promise<void> =>
-  'scheduler' in globalThis && 'yield' in scheduler
-    ? scheduler.yield()
-    : new Promise((resolve) => setTimeout(resolve));
+  'scheduler' in globalThis && 'yield' in scheduler ? scheduler.yield() : nextMessage();
+
+/** Where nobody looks at the page, browsers let its timers wait for a second each. */
+const nextMessage = (): Promise<void> =>
+  new Promise((resolve) => {
+    const { port1, port2 } = new MessageChannel();
+    const end = () => {
+      port1.close();
+      resolve();
+    };
+    port1.addEventListener('message', end, { once: true });
+    port1.start();
+    port2.postMessage(null);
+  });
 
 /**
  * Browsers tidy up so late that they would hold most of a large file by then. What is sent to nobody they let go at once;

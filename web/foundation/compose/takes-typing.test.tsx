@@ -3,19 +3,19 @@ import { useRef } from 'react';
 import { expect, test } from 'vitest';
 import { useTakesTyping } from './takes-typing.ts';
 
-function Screen() {
+function Part({ name }: { name: string }) {
   const box = useRef<HTMLTextAreaElement>(null);
   useTakesTyping(box);
   return (
-    <main data-drop-area>
-      <h1 tabIndex={-1}>Tea</h1>
-      <textarea ref={box} defaultValue="Two of them" />
-    </main>
+    <section data-drop-area>
+      <h1 tabIndex={-1}>{name}</h1>
+      <textarea ref={box} aria-label={name} defaultValue="Two of them" />
+    </section>
   );
 }
 
 test('whoever begins to type goes on at the end of what stands in the box, and later where they were', () => {
-  render(<Screen />);
+  render(<Part name="Tea" />);
   const box = screen.getByRole<HTMLTextAreaElement>('textbox');
   const heading = screen.getByRole('heading');
   const place = () => [document.activeElement === box, box.selectionStart];
@@ -26,4 +26,18 @@ test('whoever begins to type goes on at the end of what stands in the box, and l
   heading.focus();
   fireEvent.keyDown(heading, { key: 'x' });
   expect(place()).toEqual([true, 3]);
+});
+
+test('whoever pressed somewhere without a focus writes there, and not in the first box', () => {
+  render(['Customer', 'Team'].map((name) => <Part key={name} name={name} />));
+  const type = () => {
+    fireEvent.keyDown(document.body, { key: 'x' });
+    const box = document.activeElement as HTMLElement;
+    box.blur();
+    return box.getAttribute('aria-label');
+  };
+  getSelection()?.removeAllRanges();
+  expect(type()).toBe('Customer');
+  getSelection()?.collapse(screen.getByText('Team').firstChild);
+  expect(type()).toBe('Team');
 });

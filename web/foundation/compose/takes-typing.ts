@@ -32,12 +32,22 @@ export function useBeginsByTyping(place: RefObject<Element | null>, begin: () =>
       const { target } = event;
       if (!isLetter(event) || !(target instanceof Element) || target.closest(TAKES_LETTERS)) return;
       if (document.documentElement.hasAttribute('data-behind-dialog')) return;
-      const part = target.closest(PART) ?? document.querySelector(PART);
+      const part = placeOf(target)?.closest(PART) ?? document.querySelector(PART);
       if (part && part === place.current?.closest(PART)) act();
     };
     document.addEventListener('keydown', take);
     return () => document.removeEventListener('keydown', take);
   }, [place]);
+}
+
+/**
+ * Who presses on something that takes no focus leaves it with all that is around. The browser keeps the place as its selection:
+ * what is meant for the team must not begin a customer's reply.
+ */
+function placeOf(target: Element): Element | null {
+  const pressed = getSelection()?.anchorNode;
+  if (!pressed || !target.contains(pressed)) return target;
+  return pressed instanceof Element ? pressed : pressed.parentElement;
 }
 
 /** Space scrolls and presses. Input methods and accents tell their first key by a name. */

@@ -90,9 +90,10 @@ const TOAST_PX = 80;
 function stayAboveBox(host: HTMLElement): void {
   const box = host.closest('dialog') ? null : document.querySelector<HTMLElement>('[data-at-foot]');
   const { top = 0, height = 0, bottom = 0 } = box?.getBoundingClientRect() ?? {};
-  const isSmall = height > 0 && height < innerHeight / 2;
+  // It may stand further down on a long page.
+  const isSmall = height > 0 && height < innerHeight / 2 && top < innerHeight;
   if (box?.dataset.atFoot === 'buttons') {
-    const isInTheWay = isSmall && bottom > innerHeight - TOAST_PX && top < innerHeight;
+    const isInTheWay = isSmall && bottom > innerHeight - TOAST_PX;
     host.style.setProperty('--foot-h', `${isInTheWay ? Math.round(innerHeight - top) : 0}px`);
   } else if (isPhoneLayout() && isSmall && bottom > innerHeight - 40) {
     host.style.setProperty('--foot-h', `${height}px`);

@@ -35,6 +35,7 @@ test.each([
   'Od: a<br>Data: b<br>Do: c<br>Temat: d',
   'От: a<br>Отправлено: b<br>Кому: c<br>Тема: d',
   'Från: a<br>Date: b<br>Till: c<br>Ämne: d',
+  'De : a<br>Envoyé : b<br>À : c<br>Objet&nbsp;\n  : d',
 ])('the header %s is known', (header) => {
   expect(shownOf(`<p>New</p><p>${header}</p><p>old</p>`)).toBe('New');
 });

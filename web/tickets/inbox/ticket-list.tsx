@@ -61,7 +61,7 @@ export function TicketList(props: TicketListProps) {
   const { data, error, isPlaceholderData } = list;
   const { data: mailboxes = [] } = useMailboxes();
   const left = useLeftRow();
-  const still = useStillRows(data ?? NO_TICKETS, listKey);
+  const still = useStillRows(data ?? NO_TICKETS, isPlaceholderData ? undefined : listKey);
   // A new list shows what fills the screen first, and the rest right after it. Who comes back to a row finds it at once.
   const wasWaiting = useDeferredValue(!data || isPlaceholderData, true);
   const isWhole = isPlaceholderData || !wasWaiting || left.id !== undefined;

@@ -5,11 +5,13 @@ import { useStillRows } from './use-still-rows.ts';
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => vi.useRealTimers());
 
+type Props = { rows: { id: string; subject: string }[]; list: string | undefined };
 const tickets = (names: string, subject = 'Leak') => names.split(' ').map((id) => ({ id, subject }));
 
 test('under a hand that moves no ticket comes or goes, but each tells what is new of it', () => {
-  const { result, rerender } = renderHook(({ rows, list }) => useStillRows(rows, list), {
-    initialProps: { rows: tickets('boiler tap'), list: 'mine' },
+  const initialProps: Props = { rows: tickets('boiler tap'), list: 'mine' };
+  const { result, rerender } = renderHook(({ rows, list }: Props) => useStillRows(rows, list), {
+    initialProps,
   });
   const shown = () => result.current.rows.map(({ id }) => id).join(' ');
   const move = () => act(() => result.current.move());
@@ -29,4 +31,10 @@ test('under a hand that moves no ticket comes or goes, but each tells what is ne
   move();
   rerender({ rows: tickets('fan'), list: 'everyone’s' });
   expect(shown()).toBe('fan');
+
+  // On the way to another view.
+  rerender({ rows: tickets('fan'), list: undefined });
+  move();
+  rerender({ rows: tickets('pump'), list: 'done' });
+  expect(shown()).toBe('pump');
 });

@@ -5,9 +5,10 @@ const STILL_MS = 1500;
 
 /**
  * Tickets come and go by themselves, but not under a hand that moves: pressing one must not open another. `list` says which
- * one the rows are of. `move` is for each move of the pointer over them, `leave` for when it goes.
+ * one the rows are of; undefined while they only stand there until another one comes. `move` is for each move of the pointer
+ * over them, `leave` for when it goes.
  */
-export function useStillRows<Row extends { id: string }>(rows: readonly Row[], list: string) {
+export function useStillRows<Row extends { id: string }>(rows: readonly Row[], list: string | undefined) {
   const [held, setHeld] = useState<{ list: string; rows: readonly Row[] } | null>(null);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
@@ -15,14 +16,14 @@ export function useStillRows<Row extends { id: string }>(rows: readonly Row[], l
     clearTimeout(timer.current);
     setHeld(null);
   };
-  const isHeld = held?.list === list;
+  const isHeld = held !== null && held.list === list;
   const known = new Map(isHeld ? rows.map((row) => [row.id, row]) : []);
   return {
     rows: isHeld ? held.rows.map((row) => known.get(row.id) ?? row) : rows,
     move: () => {
       clearTimeout(timer.current);
       timer.current = setTimeout(letGo, STILL_MS);
-      if (!isHeld) setHeld({ list, rows });
+      if (!isHeld && list !== undefined) setHeld({ list, rows });
     },
     leave: letGo,
   };

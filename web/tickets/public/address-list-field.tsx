@@ -47,6 +47,8 @@ type AddressListFieldProps = {
   ref?: Ref<AddressListHandle>;
 };
 
+const MOST_SUGGESTIONS = 5;
+
 /** To, Cc or Bcc: what is typed becomes a list of checked addresses. */
 export function AddressListField({
   label,
@@ -67,7 +69,11 @@ export function AddressListField({
   const [error, setError] = useState<string>();
   const [hasLeft, setLeft] = useState(false);
   const searched = useSearched(typed);
-  const customers = useOfferedCustomers(list, searched, suggest);
+  const { data: found = [] } = useCustomerSuggestions(searched, suggest);
+  const known = suggest ? found : [];
+  const customers = known
+    .filter(({ email }) => !list.includes(email.toLowerCase()))
+    .slice(0, MOST_SUGGESTIONS);
 
   const takeWhatIsTyped = useEffectEvent(() => {
     setLeft(false);
@@ -101,9 +107,10 @@ export function AddressListField({
     if (event.key === 'Enter' || event.key === ',') {
       event.preventDefault();
       const name = typed.trim();
-      // Whoever typed a name means the first customer of that name.
-      const [found] = event.key === 'Enter' && !name.includes('@') && name === searched ? customers : [];
-      if (name !== '') add(found?.email ?? typed);
+      // Of several customers of a name, only the person knows whom they mean.
+      const isClear = !name.includes('@') && name === searched && known.length === 1;
+      const [only] = event.key === 'Enter' && isClear ? customers : [];
+      if (name !== '') add(only?.email ?? typed);
     } else if (event.key === 'Backspace' && typed === '' && list.length > 0) {
       onChange(list.slice(0, -1));
     }
@@ -164,13 +171,4 @@ export function AddressListField({
 function whenReleased(act: () => void): void {
   if (document.querySelector(':active')) addEventListener('mouseup', () => setTimeout(act), { once: true });
   else act();
-}
-
-const MOST_SUGGESTIONS = 5;
-
-function useOfferedCustomers(list: readonly string[], searched: string, isAsked: boolean) {
-  const { data = [] } = useCustomerSuggestions(searched, isAsked);
-  return isAsked
-    ? data.filter(({ email }) => !list.includes(email.toLowerCase())).slice(0, MOST_SUGGESTIONS)
-    : [];
 }

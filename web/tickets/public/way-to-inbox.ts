@@ -11,7 +11,8 @@ export function useWayToInbox(): { to: string; onClick: (event: MouseEvent) => v
       const opensElsewhere = event.ctrlKey || event.metaKey || event.shiftKey || event.altKey;
       if (!state?.inbox || opensElsewhere) return;
       event.preventDefault();
-      void navigate(-1);
+      // The second press of a double click would go back once more, past the inbox.
+      if (event.detail < 2) void navigate(-1);
     },
   };
 }

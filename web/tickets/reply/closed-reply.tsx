@@ -15,6 +15,8 @@ import { type Recipients, recipientName, usualRecipients } from './recipients.ts
 
 type ClosedReplyProps = {
   ticket: Ticket;
+  /** Whoever closed the box has chosen them, or else the usual ones. */
+  recipients: Recipients;
   /** The box was closed with something in it. */
   hasText: boolean;
   /** The person has just closed it. */
@@ -24,12 +26,13 @@ type ClosedReplyProps = {
   onOpen: (recipients: Recipients, text?: string) => void;
 };
 
-export function ClosedReply({ ticket, hasText, takesFocus, quick, onOpen }: ClosedReplyProps) {
+export function ClosedReply(props: ClosedReplyProps) {
+  const { ticket, recipients, hasText, takesFocus, quick, onOpen } = props;
   const usual = usualRecipients(ticket);
   const customer = recipientName(ticket, usual.to);
   const hasOthers = usual.cc.length > 0;
   const above = useRef<HTMLDivElement>(null);
-  useBeginsByTyping(above, () => flushSync(() => onOpen(usual)));
+  useBeginsByTyping(above, () => flushSync(() => onOpen(recipients)));
   return (
     <div ref={keepRoomAtFoot} data-at-foot="buttons" className={style.closed}>
       <div ref={above} className={style.above}>

@@ -65,7 +65,9 @@ function show(different: Partial<Ticket> = {}) {
       <MemoryRouter>
         <MeProvider me={me} refresh={async () => {}}>
           <ToastProvider>
-            <ReplyArea ticket={ticket} />
+            <main data-drop-area>
+              <ReplyArea ticket={ticket} />
+            </main>
           </ToastProvider>
         </MeProvider>
       </MemoryRouter>
@@ -116,6 +118,19 @@ test.each<[what: string, ticket: Partial<Ticket>, presses: string[], to: string,
   if (to) await waitFor(() => expect(sent).toMatchObject([{ to, text: 'Hello', then: 'waiting' }]));
   else await screen.findByText('Up to 10 addresses.');
   expect(sent[0]?.cc).toEqual(cc);
+});
+
+test('whoever types goes on with a closed reply, which goes to nobody else than before', async () => {
+  show({ replyAll: [tom] });
+  press('Reply to Helen only');
+  type('Hello');
+  press('Cancel');
+  expect(box()).toBeNull();
+  fireEvent.keyDown(document.body, { key: 'x' });
+  expect(document.activeElement).toBe(box());
+  press('Send email');
+  await waitFor(() => expect(sent).toMatchObject([{ to: helen, text: 'Hello' }]));
+  expect(sent[0]?.cc).toBeUndefined();
 });
 
 test('the person learns that somebody else wrote last, and that the customer is left out', () => {

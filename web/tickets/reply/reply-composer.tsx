@@ -93,7 +93,7 @@ function Composer({ ticket, isBesideDraft, onSaveDraft }: ReplyComposerProps) {
         />
       ) : (
         <ClosedReply
-          ticket={ticket}
+          {...{ ticket, recipients }}
           hasText={!isEmpty}
           takesFocus={takesFocus}
           quick={quick}

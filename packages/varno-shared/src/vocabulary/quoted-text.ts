@@ -26,7 +26,7 @@ const otherLines = [quoteHeaderWords.sent, quoteHeaderWords.to, quoteHeaderWords
 );
 
 /** Whether a text can have such a header at all, which few have. */
-const subjectLine = new RegExp(`(?:${quoteHeaderWords.subject})\\s?:`);
+const subjectLine = new RegExp(`(?:${quoteHeaderWords.subject})\\s*:`);
 export const mayHaveQuoteHeader = (text: string): boolean => subjectLine.test(text);
 
 /** `head`: how a paragraph begins, on one line. */
