@@ -28,6 +28,14 @@ test('whoever begins to type goes on at the end of what stands in the box, and l
   expect(place()).toEqual([true, 3]);
 });
 
+test('what is selected when the box gets the focus stays selected, so that the next words take its place', () => {
+  render(<Part name="Tea" />);
+  const box = screen.getByRole<HTMLTextAreaElement>('textbox');
+  box.setSelectionRange(0, 10);
+  box.focus();
+  expect([box.selectionStart, box.selectionEnd]).toEqual([0, 10]);
+});
+
 test('whoever pressed somewhere without a focus writes there, and not in the first box', () => {
   render(['Customer', 'Team'].map((name) => <Part key={name} name={name} />));
   const type = () => {

@@ -15,7 +15,9 @@ export function useTakesTyping(box: RefObject<HTMLTextAreaElement | null>): void
   useEffect(() => {
     const text = box.current;
     // Until somebody has been there, the browser takes the beginning of what stands in it for their place.
-    const goToEnd = () => text?.setSelectionRange(text.value.length, text.value.length);
+    const goToEnd = () => {
+      if (text?.selectionEnd === 0) text.setSelectionRange(text.value.length, text.value.length);
+    };
     text?.addEventListener('focus', goToEnd, { once: true });
     return () => text?.removeEventListener('focus', goToEnd);
   }, [box]);
