@@ -13,11 +13,9 @@ const customers = ['Ann', 'Ben', 'Cem', 'Dora', 'Eve', 'Finn', ''].map((name, pl
 const client = (id: string, email: string | null): CrmClientEmail => ({ id, name: id, email, url: `/${id}` });
 const clients = [client('Oak', 'Oak@mail.example'), client('Oak', 'two@oak.example'), client('Elm', null)];
 
-vi.stubGlobal('fetch', async (path: string) => {
-  const [, name] = /\/customers\/suggest\?q=(.*)/.exec(path) ?? [];
-  const isCalled = (customer: { name: string }) => name === 'mail' || customer.name.toLowerCase() === name;
-  return Response.json({ data: name ? customers.filter(isCalled) : clients });
-});
+vi.stubGlobal('fetch', async (path: string) =>
+  Response.json({ data: path.includes('/customers/suggest?q=mail') ? customers : clients }),
+);
 afterEach(() => picked.mockClear());
 
 const picked = vi.fn();
@@ -84,18 +82,4 @@ test('a client is found once, linked and unlinked', async () => {
   fireEvent.click(screen.getByRole('button', { name: 'Oak' }));
   fireEvent.click(screen.getByRole('button', { name: 'Remove Oak' }));
   expect(search()).toHaveProperty('value', '');
-});
-
-test('Enter after a name takes the only customer of that name, and none of several', async () => {
-  render(<Field start={['p0@mail.example']} />, withQueries);
-  const enter = () => fireEvent.keyDown(field(), { key: 'Enter' });
-  type('mail');
-  await screen.findByRole('button', { name: 'Cem, p2@mail.example' });
-  enter();
-  screen.getByText('That is not an email address.');
-  type('ben');
-  await waitFor(() => expect(buttons()).toEqual(['Remove p0@mail.example', 'Ben, p1@mail.example']));
-  enter();
-  expect(buttons().slice(0, 2)).toEqual(['Remove p0@mail.example', 'Remove p1@mail.example']);
-  expect(screen.queryByText('That is not an email address.')).toBeNull();
 });

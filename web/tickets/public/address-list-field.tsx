@@ -47,8 +47,6 @@ type AddressListFieldProps = {
   ref?: Ref<AddressListHandle>;
 };
 
-const MOST_SUGGESTIONS = 5;
-
 /** To, Cc or Bcc: what is typed becomes a list of checked addresses. */
 export function AddressListField({
   label,
@@ -69,11 +67,6 @@ export function AddressListField({
   const [error, setError] = useState<string>();
   const [hasLeft, setLeft] = useState(false);
   const searched = useSearched(typed);
-  const { data: found = [] } = useCustomerSuggestions(searched, suggest);
-  const known = suggest ? found : [];
-  const customers = known
-    .filter(({ email }) => !list.includes(email.toLowerCase()))
-    .slice(0, MOST_SUGGESTIONS);
 
   const takeWhatIsTyped = useEffectEvent(() => {
     setLeft(false);
@@ -106,11 +99,7 @@ export function AddressListField({
     if (event.nativeEvent.isComposing) return;
     if (event.key === 'Enter' || event.key === ',') {
       event.preventDefault();
-      const name = typed.trim();
-      // Of several customers of a name, only the person knows whom they mean.
-      const isClear = !name.includes('@') && name === searched && known.length === 1;
-      const [only] = event.key === 'Enter' && isClear ? customers : [];
-      if (name !== '') add(only?.email ?? typed);
+      if (typed.trim() !== '') add(typed);
     } else if (event.key === 'Backspace' && typed === '' && list.length > 0) {
       onChange(list.slice(0, -1));
     }
@@ -153,15 +142,7 @@ export function AddressListField({
           ))}
         </div>
       )}
-      {customers.length > 0 && (
-        <div className={style.chips}>
-          {customers.map(({ name, email }) => (
-            <Button key={email} variant="secondary" size="sm" {...keepFocusProps} onClick={() => add(email)}>
-              <bdi>{name ? `${name}, ${email}` : email}</bdi>
-            </Button>
-          ))}
-        </div>
-      )}
+      {suggest && <Customers {...{ list, searched }} onPick={add} />}
       {crmConnected && <CrmAddresses {...{ list, searched, add }} onPicked={onCrmPicked} />}
     </div>
   );
@@ -172,3 +153,21 @@ function whenReleased(act: () => void): void {
   if (document.querySelector(':active')) addEventListener('mouseup', () => setTimeout(act), { once: true });
   else act();
 }
+
+const MOST_SUGGESTIONS = 5;
+
+function Customers({ list, searched, onPick }: SuggestionsProps & { onPick: (address: string) => void }) {
+  const { data = [] } = useCustomerSuggestions(searched, true);
+  const offered = data.filter(({ email }) => !list.includes(email.toLowerCase()));
+  if (offered.length === 0) return null;
+  return (
+    <div className={style.chips}>
+      {offered.slice(0, MOST_SUGGESTIONS).map(({ name, email }) => (
+        <Button key={email} variant="secondary" size="sm" {...keepFocusProps} onClick={() => onPick(email)}>
+          <bdi>{name ? `${name}, ${email}` : email}</bdi>
+        </Button>
+      ))}
+    </div>
+  );
+}
+type SuggestionsProps = { list: readonly string[]; searched: string };

@@ -55,13 +55,6 @@ test.each([
     'Hi',
     'Ann',
   ],
-  // In a conversation of two, its name is the writer's.
-  [
-    { kind: 'direct', conversation: { ...general, kind: 'direct', title: 'Ann' }, message: said, actor: ann },
-    '*Ann* wrote to you',
-    'Hi',
-    'Ann',
-  ],
   [
     { kind: 'approval', conversation: general, message: { ...said, text: '', gif: {} } },
     '*Approval needed:* Someone asked you to decide in *#general*',

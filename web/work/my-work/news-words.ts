@@ -133,13 +133,8 @@ function aboutMessage(
     };
   }
   const prefix = notificationPrefixes[kind];
-  // Where only two talk, the conversation has the writer's name.
-  const happened =
-    kind === 'direct' && conversation.kind === 'direct'
-      ? [translate('wrote to you')]
-      : [phraseOf(kind), place];
   return {
-    line: [...(prefix ? [bold(translate(prefix)), who] : [bold(who)]), ...happened],
+    line: [...(prefix ? [bold(translate(prefix)), who] : [bold(who)]), phraseOf(kind), place],
     snippet:
       message.kind === 'system'
         ? translate('Made a ticket for you from a chat message')
