@@ -106,7 +106,8 @@ test('on Monday a manager finds the week’s check-in, and drafts an answer from
   await ann.api.patch('/api/v1/ketto-ai', { data: { enabled: true } });
   makeTicket(organizationId, { mailboxId: makeMailbox(organizationId), customerName: 'Tom Hill' });
   const monday = new Date();
-  monday.setUTCDate(monday.getUTCDate() + ((8 - monday.getUTCDay()) % 7 || 7));
+  // Later than any other test has moved this server's clock: until then its next look at the week waits.
+  monday.setUTCDate(monday.getUTCDate() + ((8 - monday.getUTCDay()) % 7 || 7) + 7);
   monday.setUTCHours(7, 1, 0, 0);
   server.moveClock(monday.getTime() - Date.now());
   await page.goto('/app/activity');
