@@ -6,7 +6,7 @@ import { moveClock } from '#server/core/clock.ts';
 import { run, sql, write } from '#server/core/database.ts';
 import { outgoing } from '#server/core/outgoing.ts';
 import { settings } from '#server/core/settings.ts';
-import { signedHeaders } from '#server/core/signed.ts';
+import { isSigned } from '#server/core/signed.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import type { ApprovalDetails } from '#shared/records/approvals.ts';
 import type { MessagePage } from '#shared/records/chat.ts';
@@ -173,7 +173,8 @@ test('time off is asked for among those whom it concerns, and its answer arrives
   const { headers = {} } = again?.request ?? {};
   const id = String(headers['x-halvo-delivery']);
   expect(first?.request.headers['x-halvo-delivery']).toBe(id);
-  expect(headers).toMatchObject(signedHeaders(code.split('.')[1] ?? '', id, again?.body ?? ''));
+  const signed = { headers: new Headers({ 'x-halvo-signature': String(headers['x-halvo-signature']) }) };
+  expect(isSigned(code.split('.')[1] ?? '', signed, again?.body ?? '')).toBe(true);
 });
 
 test('what Halvo Time decides stands in chat, and is not told back', async () => {
