@@ -54,7 +54,8 @@ export function TaskAddForm({ hasClients, takesFocus, onDone }: TaskAddFormProps
     mutationFn: () => {
       const client = (hasClients && form.client) || null;
       const made = { title: title.trim(), steps, assigneeId: who || null, client };
-      return sendOnce(made, (task) => addTask(task, me));
+      // Other words may be another task: the first one may have arrived, and stays.
+      return sendOnce(made, (task) => addTask({ ...task, insteadOf: [] }, me));
     },
     onSuccess: close,
   });
