@@ -54,8 +54,7 @@ export function TaskAddForm({ hasClients, takesFocus, onDone }: TaskAddFormProps
     mutationFn: () => {
       const client = (hasClients && form.client) || null;
       const made = { title: title.trim(), steps, assigneeId: who || null, client };
-      // Other words may be another task: the first one may have arrived, and stays.
-      return sendOnce(made, (task) => addTask({ ...task, insteadOf: [] }, me));
+      return sendOnce(made, (task) => addTask(task, me));
     },
     onSuccess: close,
   });
