@@ -1,5 +1,5 @@
-import { sleep } from '#web/foundation/sleep.ts';
 import { ApiError } from './api.ts';
+import { sleep } from './sleep.ts';
 
 const WAITS_MS = [1000, 4000];
 

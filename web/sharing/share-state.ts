@@ -1,5 +1,4 @@
 /** What the person has written and chosen for a share. It outlives its page, and goes with the share. */
-
 import type { PendingShare } from '#web/foundation/host/shared-into-app.ts';
 import type { Attempts } from '#web/foundation/send-once.ts';
 import { createStore, type Store } from '#web/foundation/store.ts';

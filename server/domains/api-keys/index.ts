@@ -1,5 +1,4 @@
 /** Keys of the API: who has them, makes and revokes them. `server/core/api-keys.ts` lets them in. */
-
 import { API_KEY_PREFIX, apiKeyTables } from '#server/core/api-keys.ts';
 import { put, withId } from '#server/core/attempts.ts';
 import { now } from '#server/core/clock.ts';

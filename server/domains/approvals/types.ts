@@ -1,5 +1,4 @@
 /** What people of an organization can ask for: the built-in types that it uses, and its own. */
-
 import { put, withId } from '#server/core/attempts.ts';
 import { now } from '#server/core/clock.ts';
 import { all, get, type Sql, sql, update, write } from '#server/core/database.ts';

@@ -1,5 +1,4 @@
 /** Apps as those see and change them who manage the organization. */
-
 import type { Member } from '#server/core/accounts.ts';
 import { put, withId } from '#server/core/attempts.ts';
 import { now } from '#server/core/clock.ts';

@@ -1,5 +1,4 @@
 /** Commands that apps answer: who gives them, and which there are. */
-
 import type { Member } from '#server/core/accounts.ts';
 import { put, withId } from '#server/core/attempts.ts';
 import { all, get, run, sql, write } from '#server/core/database.ts';

@@ -1,5 +1,4 @@
 /** Incoming webhooks: whoever has the address posts into its channel, as the app. */
-
 import { put, withId } from '#server/core/attempts.ts';
 import { now } from '#server/core/clock.ts';
 import { get, run, sql, update, write } from '#server/core/database.ts';

@@ -1,5 +1,4 @@
 /** Answers that are given often: the team's, and each person's own. */
-
 import type { Member } from '#server/core/accounts.ts';
 import { put, withId } from '#server/core/attempts.ts';
 import { all, get, run, sql, update, write } from '#server/core/database.ts';

@@ -1,10 +1,10 @@
 import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
 import type { LiveEvent } from '#shared/records/live-events.ts';
-import { sleep } from '#web/foundation/sleep.ts';
 import { answerUnderway, takeOldestPlace } from '../api.ts';
 import { useFirstDrawn } from '../first-moments.tsx';
 import { useMe } from '../me.tsx';
 import { appQueryCache } from '../query-cache.ts';
+import { sleep } from '../sleep.ts';
 import { startActivityBeat } from './activity-beat.ts';
 import { keepBadgeFresh, refreshDesktopBadge } from './desktop-push.ts';
 import type { LiveStatus } from './event-stream.ts';

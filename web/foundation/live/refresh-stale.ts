@@ -1,7 +1,7 @@
 import type { Query } from '@tanstack/react-query';
 import type { LiveEvent } from '#shared/records/live-events.ts';
-import { sleep } from '#web/foundation/sleep.ts';
 import { appQueryCache, showsAlready } from '../query-cache.ts';
+import { sleep } from '../sleep.ts';
 import { isStaleOn, mayBeStaleOn } from './stale-on.ts';
 
 /** Long enough for what follows one change, such as that its reader has read it, too short to be noticed. */

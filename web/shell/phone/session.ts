@@ -2,7 +2,6 @@
  * Who is signed in on this phone, and where they work. One token stands for both; pages never see it. Whatever depends on
  * it follows with `onTokenChange`.
  */
-
 import { sleep } from '#web/foundation/sleep.ts';
 import { isInFront, whenInFront } from './app-state.ts';
 import { quietly } from './native-plugins.ts';

@@ -1,5 +1,4 @@
 /** The organization's own labels for its tickets. Their list, with its counts, is the tickets' area's to answer. */
-
 import { randomUUID } from 'node:crypto';
 import { put, withId } from '#server/core/attempts.ts';
 import { all, get, insert, run, sql, update, write } from '#server/core/database.ts';

@@ -1,5 +1,4 @@
 /** The rules that file incoming e-mail, in the order in which they run. */
-
 import { randomUUID } from 'node:crypto';
 import { put, withId } from '#server/core/attempts.ts';
 import { all, get, run, sql, update, write } from '#server/core/database.ts';
