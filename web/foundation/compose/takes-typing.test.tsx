@@ -3,12 +3,13 @@ import { useRef } from 'react';
 import { expect, test } from 'vitest';
 import { useTakesTyping } from './takes-typing.ts';
 
-function Part({ name }: { name: string }) {
+function Part({ name, isWary }: { name: string; isWary?: boolean }) {
   const box = useRef<HTMLTextAreaElement>(null);
-  useTakesTyping(box);
+  useTakesTyping(box, { isWary });
   return (
     <section data-drop-area>
       <h1 tabIndex={-1}>{name}</h1>
+      <button type="button">Attach</button>
       <textarea ref={box} aria-label={name} defaultValue="Two of them" />
     </section>
   );
@@ -48,4 +49,21 @@ test('whoever pressed somewhere without a focus writes there, and not in the fir
   expect(type()).toBe('Customer');
   getSelection()?.collapse(screen.getByText('Team').firstChild);
   expect(type()).toBe('Team');
+});
+
+test.each([
+  [false, 'Assign', true],
+  [true, 'Assign', false],
+  [true, 'Attach', true],
+])('a box that is wary (%s) takes what is typed on "%s": %s', (isWary, button, takes) => {
+  render(
+    <>
+      <Part name="Customer" isWary={isWary} />
+      <button type="button">Assign</button>
+    </>,
+  );
+  const pressed = screen.getByRole('button', { name: button });
+  pressed.focus();
+  fireEvent.keyDown(pressed, { key: 'x' });
+  expect(document.activeElement === screen.getByRole('textbox')).toBe(takes);
 });

@@ -6,12 +6,20 @@ const TAKES_LETTERS =
 /** The parts of a screen that have a text box of their own, as `dropAreaMark` marks them. */
 const PART = '[data-drop-area]';
 
+type Options = {
+  /**
+   * Enter sends what stands in the box to somebody outside, and nobody can take it back. So what is typed on a button or a
+   * link beside it does not begin there: it may be meant for something else.
+   */
+  isWary?: boolean;
+};
+
 /**
  * Whoever begins to type where nothing takes letters writes in the box, from the first letter on: that of the part of the
  * screen in which they are, or else of the first part.
  */
-export function useTakesTyping(box: RefObject<HTMLTextAreaElement | null>): void {
-  useBeginsByTyping(box, () => box.current?.focus({ preventScroll: true }));
+export function useTakesTyping(box: RefObject<HTMLTextAreaElement | null>, options?: Options): void {
+  useBeginsByTyping(box, () => box.current?.focus({ preventScroll: true }), options);
   useEffect(() => {
     const text = box.current;
     // Until somebody has been there, the browser takes the beginning of what stands in it for their place.
@@ -27,19 +35,25 @@ export function useTakesTyping(box: RefObject<HTMLTextAreaElement | null>): void
  * The same for a box that is still closed, and whose place is in that part of the screen: where `begin` has opened it and given
  * it the focus, the first letter stands in it.
  */
-export function useBeginsByTyping(place: RefObject<Element | null>, begin: () => void): void {
+export function useBeginsByTyping(
+  place: RefObject<Element | null>,
+  begin: () => void,
+  { isWary = false }: Options = {},
+): void {
   const act = useEffectEvent(begin);
   useEffect(() => {
     const take = (event: KeyboardEvent) => {
       const { target } = event;
       if (!isLetter(event) || !(target instanceof Element) || target.closest(TAKES_LETTERS)) return;
       if (document.documentElement.hasAttribute('data-behind-dialog')) return;
-      const part = placeOf(target)?.closest(PART) ?? document.querySelector(PART);
+      const own = placeOf(target)?.closest(PART);
+      if (!own && isWary && target.closest('a, button, summary')) return;
+      const part = own ?? document.querySelector(PART);
       if (part && part === place.current?.closest(PART)) act();
     };
     document.addEventListener('keydown', take);
     return () => document.removeEventListener('keydown', take);
-  }, [place]);
+  }, [place, isWary]);
 }
 
 /**

@@ -72,7 +72,7 @@ export function ReplyForm({
   const isEmail = !product && !liveChat;
   const hasText = useStorePart(store, hasWords);
   const box = useRef<HTMLTextAreaElement>(null);
-  useTakesTyping(box);
+  useTakesTyping(box, { isWary: !isEmail });
   const copies = useRef<AddressListHandle>(null);
   const { isFull, toggle, box: fullBox } = useFullScreen<HTMLFormElement>();
   const isAtDesk = useMediaQuery('(hover: hover)');
