@@ -168,9 +168,11 @@ test('a new board says in its maker’s language what is on it, and is made once
     clientKey: 'the-same-board',
   };
   const boardId = await newBoard(ann, request);
-  expect(await newBoard(ann, { ...request, title: 'Better name' })).toBe(boardId);
+  const finishTo = makeConversation([ann], { name: 'walls' });
+  expect(await newBoard(ann, { ...request, title: 'Better name', finishTo })).toBe(boardId);
   const { board, pages, items } = await snapshot(await keyFor(ann, boardId));
   expect([board.title, pages[0]?.title]).toEqual(['Better name', 'Tafel']);
+  expect(board.finishTo?.conversationId).toBe(finishTo);
   const frames = items.filter((item): item is ItemOf<'frame'> => item.kind === 'frame');
   expect(frames.map(({ data }) => data.label)).toEqual(['Offen', 'Doing', 'Done']);
   const { boards } = (await ben.ask<BoardList>('GET', '/boards')).body;

@@ -22,8 +22,8 @@ export function newBoard(member: Member, request: NewBoardRequest): { id: string
   return write(() => {
     const earlier = madeBy && get<{ id: string }>(sql`select id from boards where madeBy = ${madeBy}`);
     if (earlier) {
-      // The answer was lost, and they thought of a better name.
-      run(sql`update boards set title = ${title} where id = ${earlier.id}`);
+      // The answer was lost, and they thought of a better name or another chat.
+      run(sql`update boards set title = ${title}, finishTo = ${finishTo ?? null} where id = ${earlier.id}`);
       return earlier;
     }
     refuseAboveLimit(organizationId);

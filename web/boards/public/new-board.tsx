@@ -43,8 +43,8 @@ function NewBoardDrawer({ onClose, onMade, place, chosen, onChoose }: DrawerProp
   const { data: side } = useChatSidebar();
   const chats = [...(side?.channels ?? []), ...(side?.direct ?? [])];
   const finishTo = chatFor(chats, [chosen, place, readFromDevice(finishToKey)]);
-  /** Until its answer is there, it is the same board. */
-  const request = useRef({ clientKey: newClientKey(), format });
+  /** Until its answer is there, it is the same board, unless it is to begin with something else. */
+  const request = useRef({ clientKey: newClientKey(), begins: '' });
   const making = useMutation({
     mutationFn: (board: Parameters<typeof makeBoard>[0]) => makeBoard(board),
     onSuccess: ({ id }) => {
@@ -57,7 +57,8 @@ function NewBoardDrawer({ onClose, onMade, place, chosen, onChoose }: DrawerProp
   const submit = (event: SubmitEvent) => {
     event.preventDefault();
     if (!canStart) return;
-    if (request.current.format !== format) request.current = { clientKey: newClientKey(), format };
+    const begins = format === 'calendar' ? start : format;
+    if (request.current.begins !== begins) request.current = { clientKey: newClientKey(), begins };
     const { clientKey } = request.current;
     const words = Object.fromEntries(templateWords(format).map((word) => [word, unmarked(translate(word))]));
     making.mutate({

@@ -5,6 +5,7 @@ import { MemoryRouter, useLocation } from 'react-router';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { Conversation } from '#shared/records/chat.ts';
 import type { Me } from '#shared/records/me.ts';
+import type { Attempt } from '#shared/vocabulary/attempts.ts';
 import { MeProvider } from '#web/foundation/me.tsx';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { ToastProvider } from '#web/foundation/ui/toasts.tsx';
@@ -72,34 +73,41 @@ test('opened without a conversation, it asks where to play, and leads there', as
   fireEvent.click(send);
   await waitFor(() => expect(close).toHaveBeenCalled());
   expect(posted).toEqual([
-    { game: { kind: 'chess', opponentId: null }, clientKey: expect.stringMatching(/^[0-9a-f]{32}$/) },
+    {
+      game: { kind: 'chess', opponentId: null },
+      clientKey: expect.stringMatching(/^[0-9a-f]{32}$/),
+      insteadOf: [],
+    },
   ]);
   expect(await screen.findByText('/app/chat/d1')).toBeTruthy();
 });
 
-test('after a lost answer the same invitation goes again, and a break is another message', async () => {
-  const keys: string[] = [];
+test('after a lost answer another game takes the place of the first, and a break is another message', async () => {
+  const sent: Attempt[] = [];
   vi.stubGlobal('fetch', async (path: string, { body }: { body?: string }) => {
     const asked = path.replace('/api/v1', '');
     if (!asked.endsWith('/messages')) return Response.json(answers[asked] ?? {});
-    keys.push((JSON.parse(body ?? '') as { clientKey: string }).clientKey);
-    throw new TypeError('offline');
+    sent.push(JSON.parse(body ?? '') as Attempt);
+    return Response.json({}, { status: 500 });
   });
   openDialog({ kind: 'chess', conversation: direct as unknown as Conversation });
-  const press = async (name: string, role = 'button') => {
-    const posted = keys.length;
-    const button = await screen.findByRole<HTMLButtonElement>(role, { name });
-    await waitFor(() => expect(button.disabled).toBe(false));
-    fireEvent.click(button);
-    if (role === 'button') await waitFor(() => expect(keys).toHaveLength(posted + 1));
+  const press = async (name: string | RegExp, role = 'button') =>
+    fireEvent.click(await screen.findByRole(role, { name }));
+  const post = async (name: string) => {
+    const before = sent.length;
+    await press(name);
+    await waitFor(() => expect(sent).toHaveLength(before + 1));
+    // The dialog takes no other press before it has the answer.
+    await waitFor(() => expect(screen.getByRole<HTMLButtonElement>('button', { name }).disabled).toBe(false));
   };
-  await press('Send invitation');
+  await post('Send invitation');
   await press('Break', 'tab');
-  await press('Post a break');
+  await post('Post a break');
   await press('Play', 'tab');
-  await press('Send invitation');
-  const [first, ofBreak, again] = keys;
-  expect([again === first, ofBreak === first]).toEqual([true, false]);
+  await press(/^Checkers/);
+  await post('Send invitation');
+  const [first] = sent;
+  expect(sent.map(({ insteadOf }) => insteadOf)).toEqual([[], [], [first?.clientKey]]);
 });
 
 test('where nobody else can join, one can still breathe', async () => {

@@ -1,5 +1,5 @@
 import { useMutation } from '@tanstack/react-query';
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import type { Conversation } from '#shared/records/chat.ts';
 import type { GameInvitation, GroupGameInvitation, GroupGameOptions } from '#shared/rules/games.ts';
@@ -7,9 +7,9 @@ import { type GroupGameKind, groupGames } from '#shared/vocabulary/games.ts';
 import { postCard } from '#web/chat/public/post-card.ts';
 import { buildShareTargets, resolveShareTarget } from '#web/chat/public/share-targets.ts';
 import { useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
-import { newClientKey } from '#web/foundation/client-key.ts';
 import { useMe } from '#web/foundation/me.tsx';
 import { usePeople } from '#web/foundation/queries.ts';
+import { attemptsByName, sendOnce } from '#web/foundation/send-once.ts';
 import { type GameKind, isGroupGame } from '../catalogue.ts';
 import { readRecessTimeAgain, useRecessTime, useWholeConversation } from '../queries.ts';
 import { isRecessTimeUsedUp } from '../time/recess-time.tsx';
@@ -81,18 +81,18 @@ export function useInvitation(
   // What cannot be played in the place is not chosen any more, also when another place follows.
   if (choice.kind && !isAllowed(choice.kind)) change({ kind: null });
 
-  const keys = useRef(new Map<string, string>());
-  /** A second press after a lost answer is the same invitation. Another choice, or a break, is another one. */
-  const keyOf = (part: InvitationPart): string => {
-    const what = JSON.stringify(part);
-    const clientKey = keys.current.get(what) ?? newClientKey();
-    keys.current.set(what, clientKey);
-    return clientKey;
-  };
+  const [attemptsAt] = useState(attemptsByName);
   const sending = useMutation({
     mutationFn: async (part: InvitationPart) => {
       const into = given ?? (target && (await resolveShareTarget(target)));
-      if (into) await postCard(into.id, { ...part, clientKey: keyOf(part) });
+      if (!into) return undefined;
+      // Another game, or another place, is the same invitation. A break is something else.
+      const isBreak = 'groupGame' in part && part.groupGame.kind === 'break';
+      await sendOnce(
+        attemptsAt(isBreak ? 'break' : 'game'),
+        { conversationId: into.id, ...part },
+        ({ conversationId, ...card }) => postCard(conversationId, card),
+      );
       return into;
     },
     onSuccess: (into) => {

@@ -2,6 +2,7 @@ import { expect, it } from 'vitest';
 import type { ReportData } from '../records/boards.ts';
 import { joinRule } from '../rules/boards.ts';
 import { maxReportJson } from '../vocabulary/boards.ts';
+import { reportCardLayout } from './paint/paint-report.ts';
 import { changedReportRows, reportRowStatus, uniqueRowKeys, withinReportLimit } from './reports.ts';
 import { makeItem } from './testing.ts';
 
@@ -28,6 +29,14 @@ it('tells lines apart and knows which have changed', () => {
     'Rent',
     100,
   ]);
+});
+
+it('shows the last line at every height of a card', () => {
+  const paper = { measureText: (text: string) => ({ width: text.length }) } as never;
+  const { data } = makeItem('report', 1);
+  const heights = Array.from({ length: 400 }, (_, index) => 100 + index);
+  const cut = heights.filter((h) => reportCardLayout(paper, { w: 4000, h }, data as ReportData).rows < 1);
+  expect(cut).toEqual([]);
 });
 
 it('lets the oldest numbers go where a card would hold too much', () => {

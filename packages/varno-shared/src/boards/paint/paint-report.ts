@@ -97,7 +97,8 @@ export function reportCardLayout(
     x += column.w;
     return column;
   });
-  const room = Math.max(0, Math.floor((h / scale - HEAD - FOOT) / ROW));
+  // A card that has room for all of its lines may be a hair lower than they are, by rounding alone.
+  const room = Math.max(0, Math.floor((h / scale - HEAD - FOOT) / ROW + 0.001));
   return { columns, statusWidth, scale, width: w / scale, rows: Math.min(room, report.rows.length) };
 }
 
