@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { all, run, sql, write } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { type Asking, makeConversation } from '#server/domains/chat/public/testing.ts';
@@ -57,6 +58,19 @@ const visit = (more: object = {}) => ({
   clientKey: crypto.randomUUID().replaceAll('-', ''),
   ...more,
 });
+
+/** Of the one who is invited to the one event there. */
+const answerInvitation = (account: string, answer: string) =>
+  write(() =>
+    run(
+      sql`update standInEvents set event = json_set(event, '$.attendees[0].responseStatus', ${answer})
+          where account = ${account}`,
+    ),
+  );
+const answersTo = (account: string) =>
+  all<{ answer: string | null }>(
+    sql`select event ->> '$.attendees[0].responseStatus' as answer from standInEvents where account = ${account}`,
+  ).map(({ answer }) => answer);
 
 test('a calendar is its person’s own, and what comes back belongs to who began', async () => {
   const { ann, ben } = team();
@@ -140,12 +154,19 @@ test('an event that was changed after a lost answer is the changed one, and thos
   const changed = { ...again, clientKey, insteadOf: [first.clientKey] };
   // The first one is still being made.
   await Promise.all([first, changed].map((event) => ann.ask('POST', '/calendar/events', event)));
+  answerInvitation('changed@cal.example', 'accepted');
   await ann.ask('POST', '/calendar/events', changed);
   expect(await events(ann)).toMatchObject([{ title: 'Site tour' }]);
+  expect(answersTo('changed@cal.example')).toEqual(['accepted']);
   const { messages } = (await ben.ask<MessagePage>('GET', `/chat/conversations/${place}/messages`)).body;
   expect(messages.flatMap(({ text, deleted }) => (deleted ? [] : text.split('\n')[0]))).toEqual([
     '📅 Site tour',
   ]);
+
+  const { clientKey: key, end } = visit({ end: `${inDays(2)}T16:00:00-05:00` });
+  const insteadOf = [...changed.insteadOf, clientKey];
+  await ann.ask('POST', '/calendar/events', { ...changed, clientKey: key, insteadOf, end });
+  expect(answersTo('changed@cal.example')).toEqual([null]);
 });
 
 test('nothing is made that could not be posted, or that ends before it begins', async () => {

@@ -21,7 +21,7 @@ type GoogleEvent = {
   hangoutLink?: string;
   /** `transparent`: one is free all the same. */
   transparency?: string;
-  attendees?: { self?: boolean; responseStatus?: string }[];
+  attendees?: { email?: string; self?: boolean; responseStatus?: string }[];
   start: GoogleTime;
   end: GoogleTime;
 };
@@ -76,17 +76,34 @@ export async function makeEvent(
   event: NewEvent,
   isChanged: boolean,
 ): Promise<CalendarEvent> {
-  const { id } = event;
-  const send = (method: 'POST' | 'PUT', path = '') =>
+  const send = (method: 'POST' | 'PUT', path: string, sent: object) =>
     ask(calendar, `${path}?sendUpdates=all&conferenceDataVersion=1`, {
       method,
       headers: { 'content-type': 'application/json' },
-      body: JSON.stringify(asGoogles(event)),
+      body: JSON.stringify(sent),
     });
-  const made = await send('POST');
-  const isThere = made.status === 409;
-  const answer = isThere ? await (isChanged ? send('PUT', `/${id}`) : ask(calendar, `/${id}`)) : made;
-  return asEvent(await readAnswer<GoogleEvent>(calendar, answer));
+  const wanted = asGoogles(event);
+  const made = await send('POST', '', wanted);
+  if (made.status !== 409) return asEvent(await readAnswer<GoogleEvent>(calendar, made));
+  const path = `/${event.id}`;
+  const there = await readAnswer<GoogleEvent>(calendar, await ask(calendar, path));
+  if (!isChanged && there.status !== 'cancelled') return asEvent(there);
+  const attendees = withAnswers(wanted.attendees, there, event);
+  const changed = await send('PUT', path, { ...wanted, attendees });
+  return asEvent(await readAnswer<GoogleEvent>(calendar, changed));
+}
+
+/** Whoever has answered already is not asked again, unless it is at another time now. */
+function withAnswers(invited: readonly { email: string }[], before: GoogleEvent, now: EventTimes) {
+  const { start, end } = timesOf(before.start, before.end);
+  const isSame = Date.parse(start) === Date.parse(now.start) && Date.parse(end) === Date.parse(now.end);
+  const answers = new Map(
+    before.attendees?.map(({ email = '', responseStatus }) => [email.toLowerCase(), responseStatus]),
+  );
+  return invited.map(({ email }) => {
+    const responseStatus = isSame ? answers.get(email.toLowerCase()) : undefined;
+    return { email, ...(responseStatus && { responseStatus }) };
+  });
 }
 
 const asGoogles = ({ id, title, description, start, end, allDay, timeZone, meet, invite }: NewEvent) => ({
