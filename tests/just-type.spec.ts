@@ -80,7 +80,8 @@ test('whoever reads further up learns what came, and comes back with one press',
   const back = page.getByRole('button', { name: 'Jump to latest' });
   await expect(back).toBeHidden();
   await page.getByRole('log').hover();
-  await page.mouse.wheel(0, -300);
+  // If only a little.
+  await page.mouse.wheel(0, -50);
   const said = ben.api.post(`/api/v1/chat/conversations/${id}/messages`, {
     data: { text: 'Is there any left?', clientKey: crypto.randomUUID() },
   });

@@ -8,24 +8,25 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { messageElementId } from '../rows/scroll-to-message.ts';
 import style from './messages.module.css';
-import { NEAR_PX } from './stay-at-end.ts';
 
 type BackToLatestProps = {
   /** It counts from its end. */
   scroller: RefObject<HTMLElement | null>;
+  /** Whether new messages come into view by themselves. */
+  isAtEnd: RefObject<boolean>;
   messages: readonly ChatMessage[];
 };
 
 /** For whoever reads further up: how many messages came meanwhile, and the way back to the newest one. */
-export function BackToLatest({ scroller, messages }: BackToLatestProps) {
+export function BackToLatest({ scroller, isAtEnd, messages }: BackToLatestProps) {
   const ownId = useMe().me.membership?.id;
   const newest = messages.at(-1);
-  /** The newest message at the moment when they went up. */
+  /** The newest message at the moment when they went up, if only a little: what comes then is out of sight. */
   const [leftAt, setLeftAt] = useState<number | null>(null);
   const [isFar, setIsFar] = useState(false);
 
   const look = useEffectEvent((list: HTMLElement) => {
-    const isThere = list.scrollTop > -NEAR_PX;
+    const isThere = isAtEnd.current;
     setLeftAt((seq) => (isThere ? null : (seq ?? newest?.seq ?? 0)));
     // Once offered it stays until they are back, and does not come and go as they read.
     setIsFar((wasFar) => !isThere && (wasFar || list.scrollTop < -list.clientHeight));

@@ -196,7 +196,7 @@ export function MessageList({
         </div>
       </div>
       {/* Elsewhere the way there stands below what is loaded. */}
-      {!hasNewer && <BackToLatest scroller={scroller} messages={messages} />}
+      {!hasNewer && <BackToLatest {...{ scroller, isAtEnd, messages }} />}
     </>
   );
 }

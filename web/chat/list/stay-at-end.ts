@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { placeHolder } from './hold-place.ts';
 
 /** Whoever is this near to the newest message wants to see what comes. */
-export const NEAR_PX = 80;
+const NEAR_PX = 80;
 /** What lies below the newest message: whoever sees all of that one is at the end. */
 const AIR_PX = 8;
 
@@ -73,10 +73,12 @@ export function useStayAtEnd(
       } else place?.hold();
     });
     sizes.observe(column);
-    element.addEventListener('scroll', follow, { passive: true });
+    // Before others who listen, and ask whether the reader is at the end.
+    const first = { passive: true, capture: true };
+    element.addEventListener('scroll', follow, first);
     return () => {
       sizes.disconnect();
-      element.removeEventListener('scroll', follow);
+      element.removeEventListener('scroll', follow, first);
     };
   }, [scroller]);
   return isAtEnd;
