@@ -35,3 +35,25 @@ export function Audience({ conversation }: { conversation: Conversation }): Reac
     </>
   );
 }
+
+/** The same for a thread, which everyone reads who reads the conversation around it. */
+export function ThreadAudience({
+  conversation: { self, guests },
+}: {
+  conversation: Conversation;
+}): ReactNode {
+  const isGuest = useIsGuest();
+  if (self) return translate('Only you can see this');
+  if (guests === 0) return translate('Reply in thread · only your team sees this');
+  return (
+    <>
+      {translate('Reply in thread')}
+      {!isGuest && (
+        <>
+          {' · '}
+          <GuestReaders guests={guests} />
+        </>
+      )}
+    </>
+  );
+}

@@ -14,6 +14,7 @@ import { lastAnswerableMessage } from '../../composer/quick-answers.ts';
 import { followThread, threadQuery } from '../../data/queries.ts';
 import { useMessageSender } from '../../data/use-message-sender.ts';
 import { MessageList } from '../../list/message-list.tsx';
+import { ThreadAudience } from '../../public/audience.tsx';
 import { ChatSidePanel } from '../../public/side-panel.tsx';
 import { useTranslatedMessages } from '../../rows/in-other-languages.ts';
 import { MessageRow } from '../../rows/message-row.tsx';
@@ -97,7 +98,7 @@ function Thread({ thread, around, isOut, replyId }: ThreadProps) {
           conversation={conversation}
           sender={sender}
           placeholder={translate('Reply in the thread…')}
-          audience={translate('Reply in thread · only your team sees this')}
+          audience={<ThreadAudience conversation={conversation} />}
           autoFocus
           expandedHeader={rootRow('answered')}
           answering={lastAnswerableMessage([root, ...replies])}
