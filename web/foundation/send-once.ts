@@ -21,7 +21,7 @@ export function attemptsByName(): (name: string) => Store<Attempts> {
 }
 
 /** Whoever comes back later to what they had written writes something new with it. */
-const SAME_THING_MS = 10 * MINUTE_MS;
+export const SAME_THING_MS = 10 * MINUTE_MS;
 const PATIENCE_MS = 20_000;
 
 export function forgetOldAttempts(attempts: Store<Attempts>): void {

@@ -26,7 +26,11 @@ export function useUnsentForm<Form extends object>(place: string, start: Form) {
   useEffect(() => void begin(attempts), [attempts]);
   return {
     form,
-    change: (change: Partial<Form>) => store.set((written) => ({ ...written, ...change })),
+    change: (change: Partial<Form>) => {
+      // A form that is always there is never opened.
+      if (isStart) forgetOldAttempts(attempts);
+      store.set((written) => ({ ...written, ...change }));
+    },
     /** Sends what becomes of the form: one thing, also when the answer was lost and the sheet was closed in between. */
     sendOnce: <Made extends object, Answer>(made: Made, send: (request: Made & Attempt) => Promise<Answer>) =>
       sendOnce(attempts, made, send),

@@ -4,6 +4,7 @@ import { type KeyboardEvent, useRef } from 'react';
 import type { Conversation } from '#shared/records/chat.ts';
 import { areAllDifferent, POLL_LIMITS } from '#shared/vocabulary/polls.ts';
 import { postCard } from '#web/chat/public/post-card.ts';
+import { PostedEarlier, wasPostedEarlier } from '#web/chat/public/posted-earlier.tsx';
 import controls from '#web/foundation/look/controls.module.css';
 import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
@@ -31,7 +32,8 @@ export function NewPollDialog({ conversation, text: typed, onClose }: NewPollDia
       sendOnce({ poll: { question, options: answersIn(options), multiple, anonymous } }, (poll) =>
         postCard(id, poll),
       ),
-    onSuccess: () => {
+    onSuccess: (sent) => {
+      if (wasPostedEarlier(sent)) return;
       clear();
       onClose();
     },
@@ -58,6 +60,7 @@ export function NewPollDialog({ conversation, text: typed, onClose }: NewPollDia
       <fieldset className={panel.column} disabled={isBusy}>
         {wasWritten && <BegunEarlier onAfresh={clear} />}
         <ErrorNotice error={sending.error} />
+        {sending.data && <PostedEarlier sent={sending.data} onShow={onClose} />}
         <TextField
           autoFocus
           dir="auto"

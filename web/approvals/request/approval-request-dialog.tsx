@@ -7,6 +7,7 @@ import { canRead } from '#shared/vocabulary/chat-readers.ts';
 import { GuestReaders } from '#web/chat/public/guest-readers.tsx';
 import type { OfMessage } from '#web/chat/public/in-chat.ts';
 import { postCard } from '#web/chat/public/post-card.ts';
+import { PostedEarlier, wasPostedEarlier } from '#web/chat/public/posted-earlier.tsx';
 import { useKeptFiles } from '#web/files/public/kept-files.ts';
 import { AttachButton } from '#web/files/public/sending/attach-button.tsx';
 import { UploadTray } from '#web/files/public/sending/upload-tray.tsx';
@@ -80,7 +81,7 @@ export function ApprovalRequestDialog(props: ApprovalRequestDialogProps) {
 
   const sending = useMutation({
     mutationFn: async () => {
-      if (!type) return;
+      if (!type) return undefined;
       const title = form.title.trim();
       const values = readApprovalValues(type.fields, texts);
       const checked = checkApprovalValues(type.fields, values);
@@ -89,7 +90,7 @@ export function ApprovalRequestDialog(props: ApprovalRequestDialogProps) {
         const { messageId, request, onSent } = resend;
         const { version } = request;
         onSent(await actAsRequester(messageId, { action: 'resend', title, values, version }));
-        return;
+        return undefined;
       }
       const approval = {
         type: type.id === undefined ? type.kind : { id: type.id },
@@ -99,9 +100,10 @@ export function ApprovalRequestDialog(props: ApprovalRequestDialogProps) {
         ...(approverIds.length > 1 && { rule }),
       };
       const fileIds = takesFiles ? uploads.ready.map(({ id }) => id) : [];
-      await sendOnce({ approval, fileIds }, (request) => postCard(conversation.id, request));
+      return sendOnce({ approval, fileIds }, (request) => postCard(conversation.id, request));
     },
-    onSuccess: () => {
+    onSuccess: (sent) => {
+      if (sent && wasPostedEarlier(sent)) return;
       uploads.clear(uploads.ready);
       clear();
       onClose();
@@ -150,6 +152,7 @@ export function ApprovalRequestDialog(props: ApprovalRequestDialogProps) {
             />
           )}
           <ErrorNotice error={sending.error ?? types.error} />
+          {sending.data && <PostedEarlier sent={sending.data} onShow={onClose} />}
           {types.isPending && <SkeletonRows rows={3} />}
           {!resend && types.data && (
             <Select
