@@ -14,7 +14,7 @@ export function ConversationStart({
   conversation: Conversation;
   onOpen: OpenSettings;
 }) {
-  const { kind, self, description, can } = conversation;
+  const { kind, self, description, emailAddress, can } = conversation;
   return (
     <div className={style.start}>
       <h2>{headingOf(conversation)}</h2>
@@ -37,6 +37,14 @@ export function ConversationStart({
         <Button variant="secondary" onClick={() => onOpen('add')}>
           {translate('Add people')}
         </Button>
+      )}
+      {kind === 'channel' && can.changeEmail && !emailAddress && (
+        <p>
+          {translate('Want website leads or alerts here?')}{' '}
+          <button type="button" className={text.link} onClick={() => onOpen('email')}>
+            {translate('Give this channel an email address')}
+          </button>
+        </p>
       )}
     </div>
   );
