@@ -98,11 +98,11 @@ function waitFor(id: number, ms: number): void {
 }
 
 /**
- * Work that comes again and again: so long after the last time, or at the time that `next` tells. Answers what begins it, for the
- * start of its area: however often the server starts, it comes no more often than that.
+ * Work that comes again and again, each time after so many milliseconds. Answers what begins it, for the start of its area: however
+ * often the server starts, it comes no more often than that.
  */
-export function repeatingJob(name: string, next: number | (() => string), work: () => void): () => void {
-  const wait = () => (typeof next === 'number' ? scheduleIn(job, next, {}) : schedule(job, next(), {}));
+export function repeatingJob(name: string, next: number | (() => number), work: () => void): () => void {
+  const wait = () => scheduleIn(job, typeof next === 'number' ? next : next(), {});
   const job = dueJob(name, () => {
     work();
     wait();

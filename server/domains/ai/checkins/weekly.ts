@@ -15,10 +15,10 @@ import { beginCheckin, languageNameOf } from './writing.ts';
 const QUARTER_MS = 15 * 60_000;
 const SEVEN = '07:00';
 
-const nextQuarter = () => new Date((Math.floor(nowInMs() / QUARTER_MS) + 1) * QUARTER_MS).toISOString();
+const untilNextQuarter = () => QUARTER_MS - (nowInMs() % QUARTER_MS);
 
 /** Where it is Monday, and seven or later: a server that was stopped then makes up for it the same day. */
-export const beginWeeks = repeatingJob('weekly-checkins', nextQuarter, () => {
+export const beginWeeks = repeatingJob('weekly-checkins', untilNextQuarter, () => {
   const organizations = all<{ id: string; timezone: string }>(
     sql`select id, timezone from organizations join qimoSwitches on organizationId = id
         where enabled and deletedAt is null`,
