@@ -9,7 +9,7 @@ import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
 import { Spinner } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateSaid } from '#web/foundation/words.ts';
 import { postTicketBulk } from '#web/tickets/public/bulk.ts';
 import style from './ask.module.css';
 import { askTicketCount } from './phrases.ts';
@@ -191,9 +191,12 @@ function Mark({ state }: { state: ReplyBatchItem['state'] }) {
 }
 
 function About({ item: { state, reason, unsure }, isMarked }: { item: ReplyBatchItem; isMarked: boolean }) {
-  const noReply = translate('No reply needed') + (reason ? `: ${reason}` : '');
+  const why = reason && translateSaid(reason);
+  const noReply = why
+    ? translate('No reply needed: {reason}', { reason: why })
+    : translate('No reply needed');
   const notes = [
-    state === 'no_reply' ? noReply : reason,
+    state === 'no_reply' ? noReply : why,
     isMarked && translate('Done'),
     unsure && translate('Halvo Qimo is unsure: check this one closely'),
   ];

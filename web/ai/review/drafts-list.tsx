@@ -6,7 +6,7 @@ import panel from '#web/foundation/look/panel.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateSaid } from '#web/foundation/words.ts';
 import { customerLabel } from '#web/tickets/public/customer-label.ts';
 import { applyTicket, changeTicket } from '#web/tickets/public/ticket.ts';
 import { DraftReview } from './draft-review.tsx';
@@ -57,7 +57,7 @@ function DraftRow({ item: { ticket, draft, reason }, onOpen }: { item: ReviewIte
           </span>
           <small>
             <bdi>{customerLabel(ticket)}</bdi> ·{' '}
-            {noReply ? translate('Halvo Qimo thinks this needs no reply') : reason}
+            {noReply ? translate('Halvo Qimo thinks this needs no reply') : translateSaid(reason)}
           </small>
           {noReply && (
             <small>

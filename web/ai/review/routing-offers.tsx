@@ -6,7 +6,7 @@ import text from '#web/foundation/look/text.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateSaid } from '#web/foundation/words.ts';
 import { answerHabit } from '../asks/queries.ts';
 import style from './review.module.css';
 
@@ -41,7 +41,7 @@ export function RoutingOffersPanel({ offers }: { offers: readonly HabitOffer[] }
       <ul className={style.entries}>
         {offers.map(({ id, text: offered }) => (
           <li key={id}>
-            <p dir="auto">{offered}</p>
+            <p dir="auto">{translateSaid(offered)}</p>
             <div className={style.buttons}>
               {ANSWERS.map(([answer, label]) => (
                 <Button

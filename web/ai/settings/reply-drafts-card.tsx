@@ -4,7 +4,7 @@ import controls from '#web/foundation/look/controls.module.css';
 import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateSaid } from '#web/foundation/words.ts';
 import type { QimoCardProps } from './on-off-card.tsx';
 import { stateWord } from './state-word.ts';
 import { Tick } from './tick.tsx';
@@ -48,7 +48,7 @@ export function ReplyDraftsCard({ status, manages }: QimoCardProps) {
       )}
       {autoDrafts &&
         (autoDraftsPaused ? (
-          <Notice kind="warn">{autoDraftsPaused}</Notice>
+          <Notice kind="warn">{translateSaid(autoDraftsPaused)}</Notice>
         ) : (
           <p className={classes(text.small, text.muted)}>
             {draftsToday === 0

@@ -84,6 +84,7 @@ const drafting = engineWork(
 );
 
 const KEPT_MS = 30 * DAY_MS;
+const NOT_WANTED = 'It was not wanted any more.';
 
 export function startBatch(member: Member, { ids, words, clientKey }: AskReplies): ReplyBatch {
   needQimo(member);
@@ -141,7 +142,7 @@ export function dropBatch(member: Member, id: string): ReplyBatch {
       sql`select state, workId, draftId from replyBatchItems where batchId = ${id}`,
     );
     for (const { workId } of items) if (workId) callOff(workId);
-    run(sql`update replyBatchItems set state = 'skipped', reason = 'It was not wanted any more.'
+    run(sql`update replyBatchItems set state = 'skipped', reason = ${NOT_WANTED}
         where batchId = ${id} and state in ('waiting', 'writing')`);
     const by = { actorId: member.membershipId };
     const dropped = items.filter(
