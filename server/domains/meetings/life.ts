@@ -110,7 +110,7 @@ export function pauseAt(meeting: MeetingRow, moment: number, { by, via, on, byIt
   const from = new Date(Math.max(moment, Date.parse(announcedAt))).toISOString();
   const same = get<{ rowKey: number; fromAt: string }>(
     sql`select rowKey, fromAt from meetingPauses
-        where meetingId = ${id} and (toAt is null or toAt >= ${from}) order by toAt is null, toAt`,
+        where meetingId = ${id} and (toAt is null or toAt > ${from} or fromAt = ${from}) order by toAt is null, toAt`,
   );
   const pause = { fromAt: from, pausedVia: via, pausedOn: on ?? null, byItself };
   if (!same) insert('meetingPauses', { meetingId: id, pausedById: by, ...pause });

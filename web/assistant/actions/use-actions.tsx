@@ -8,7 +8,7 @@ import { useMe } from '#web/foundation/me.tsx';
 import { momentHere } from '#web/foundation/server-clock.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useFailureToast } from '#web/foundation/ui/use-action.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateSaid } from '#web/foundation/words.ts';
 import { writeReplyOn } from '#web/tickets/public/write-reply-on.ts';
 import { cheerMascot } from '../public/cheer.ts';
 import { readAction, undoAction, waitingActionsQuery } from '../queries.ts';
@@ -118,7 +118,7 @@ export function useTellUndone(): (action: Pick<SibboAction, 'id' | 'result'>) =>
   const toast = useToast();
   return ({ id, result }) => {
     const left = result?.leftAlone?.find(({ number }) => number === null);
-    if (left) toast(left.reason, 'error', undefined, id);
+    if (left) toast(translateSaid(left.reason), 'error', undefined, id);
     else toast(translate('Undone'), 'ok', undefined, id);
   };
 }

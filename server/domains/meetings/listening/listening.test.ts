@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { all, insert, sql, write } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
@@ -134,8 +134,11 @@ test('nobody reads that nothing is heard before whoever listens has stopped', as
   await beat({ quiet: true });
   expect((await pausing).sibbo?.state).toBe('paused');
   expect((await read(ben)).sibbo?.state).toBe('paused');
+  // A pause counts that begins in the very moment in which the one before it ended.
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now());
   expect((await press(ann, '/resume', { session })).sibbo?.state).toBe('live');
   expect((await press(ann, '/pause', { session })).sibbo?.state).toBe('paused');
+  clock.mockRestore();
   expect((await ben.ask('POST', `/calls/${id}/sibbo/resume`)).status).toBe(404);
   // Pressed elsewhere again: her page says it aloud before it goes on.
   const resuming = press(ann, '/resume');
