@@ -50,6 +50,50 @@ test('the organization menu leads to the person’s other organizations', async 
   await expect(page).toHaveURL('/app');
 });
 
+test('whoever goes to another organization is asked about a file on its way, and finds their words again', async ({
+  team,
+}) => {
+  const { page, api, ...ann } = await team.join('Ann');
+  const { user } = (await (await api.get('/api/v1/me')).json()) as Me;
+  makePerson(makeOrganization('Florist'), 'Ann', 'admin', user.id);
+  const tea = makeConversation([ann, await team.join('Ben')], { name: 'tea' });
+  const goTo = async (name: string) => {
+    await page.getByRole('button', { name: 'Switch organization' }).click();
+    await page.getByRole('menuitem', { name }).click();
+  };
+  const form = page.getByRole('form', { name: 'Message #tea' });
+  let letGo = () => {};
+  const isHeld = new Promise<void>((resolve) => {
+    letGo = resolve;
+  });
+  await page.route('**/api/v1/files', async (route) => {
+    await isHeld;
+    await route.continue();
+  });
+  await page.goto(`/app/chat/${tea}`);
+  await form.getByRole('textbox').fill('Here is the plan');
+  const chooser = page.waitForEvent('filechooser');
+  await form.getByRole('button', { name: 'Attach files' }).click();
+  await (await chooser).setFiles({ name: 'plan.txt', mimeType: 'text/plain', buffer: Buffer.from('plan') });
+  await expect(form.getByText('Uploading…')).toBeVisible();
+
+  await goTo('Florist');
+  const question = page.getByRole('dialog', { name: 'Leave and lose what is not finished?' });
+  await expectAccessible(page);
+  await question.getByRole('button', { name: 'Cancel' }).click();
+  letGo();
+  await expect(form.getByText('Uploading…')).toBeHidden();
+  await expect(form.getByText('plan.txt')).toBeVisible();
+
+  await goTo('Florist');
+  await question.getByRole('button', { name: 'Leave' }).click();
+  await expect(page.getByRole('button', { name: 'Organization: Florist.' })).toBeVisible();
+  await goTo('Test company');
+  await expect(page.getByRole('button', { name: 'Organization: Test company.' })).toBeVisible();
+  await page.goto(`/app/chat/${tea}`);
+  await expect(form.getByRole('textbox')).toHaveValue('Here is the plan');
+});
+
 test('signing out leaves no conversations on the device', async ({ team }) => {
   const { page } = await team.join('Ann');
   await page.goto('/app/inbox');

@@ -29,6 +29,7 @@ import { useSmallTouchScreen } from '#web/foundation/compose/small-touch-screen.
 import { useTakesTyping } from '#web/foundation/compose/takes-typing.ts';
 import { useMentions } from '#web/foundation/compose/use-mentions.tsx';
 import { useVoiceNotes } from '#web/foundation/compose/use-voice-notes.tsx';
+import { useAskBeforeLeaving } from '#web/foundation/device/ask-before-leaving.ts';
 import { AddToVoiceChip } from '#web/foundation/dictation/add-to-voice-chip.tsx';
 import { FixVoiceWordPanel } from '#web/foundation/dictation/fix-voice-word-panel.tsx';
 import { useIsDictating } from '#web/foundation/dictation/use-dictation-recorder.ts';
@@ -107,6 +108,8 @@ function Composer({
   const urgent = useStorePart(store, ({ urgent }) => urgent);
   const hasCard = useStorePart(store, hasRecord);
   const uploads = useUploads({ keptAs: placeKey(place), arriving: inPieces, links: asTempLink });
+  // The device keeps the words alone.
+  useAskBeforeLeaving(uploads.count > 0);
   const id = useId();
   const box = useRef<HTMLTextAreaElement>(null);
   const written: WrittenText = {

@@ -56,8 +56,10 @@ export function FrameCompanions() {
         );
       })}
       {isDrawn && <UnsentQuestion />}
+      {isDrawn && <LeaveQuestion />}
     </>
   );
 }
 
+const LeaveQuestion = onDemand(async () => (await import('../root/leave-question.tsx')).LeaveQuestion);
 const UnsentQuestion = onDemand(async () => (await import('../sign-in/unsent-question.tsx')).UnsentQuestion);

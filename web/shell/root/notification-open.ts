@@ -1,9 +1,11 @@
 import { useEffect, useEffectEvent } from 'react';
 import { useNavigate } from 'react-router';
+import { leaveFor } from '#web/foundation/device/ask-before-leaving.ts';
 import { askNavigate } from '#web/foundation/host.ts';
 import { useMe } from '#web/foundation/me.tsx';
 import { openNews, setNewsOpener } from '#web/foundation/openers.ts';
 import { useFailureToast } from '#web/foundation/ui/use-action.ts';
+import { mayLeave } from './may-leave.ts';
 import { activateOrganization } from './queries.ts';
 import { isInCall, useSwitchOrganization } from './switch-organization.ts';
 
@@ -31,11 +33,10 @@ export function useNotificationOpen(): void {
     if (organizationId === active) askNavigate(path);
     else if (isInCall()) {
       // The call lives in this page. When the organization stays, so does the page.
-      await switchOrganization(organizationId);
-      await navigate(path);
-    } else {
+      if (await switchOrganization(organizationId)) await navigate(path);
+    } else if (await mayLeave()) {
       await activateOrganization(organizationId).then(
-        () => location.replace(path),
+        () => leaveFor(path),
         () => navigate('/app'),
       );
     }

@@ -1,26 +1,30 @@
 import { useCallback, useEffect } from 'react';
 import { useNavigate } from 'react-router';
 import { callStore } from '#web/foundation/call-state.ts';
+import { leaveFor } from '#web/foundation/device/ask-before-leaving.ts';
 import { appHomeUrl } from '#web/foundation/host/crm-embed.ts';
 import { askNavigate } from '#web/foundation/host.ts';
 import { useMe } from '#web/foundation/me.tsx';
 import { errorText } from '#web/foundation/ui/errors.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { mayLeave } from './may-leave.ts';
 import { activateOrganization } from './queries.ts';
 
 /**
- * Changes the organization that the person works in. It fails when the server does not take the change, and
- * whoever asked for it tells the person.
+ * Changes the organization that the person works in, and answers whether they went. It fails when the server does not take
+ * the change, and whoever asked for it tells the person.
  */
-export function useSwitchOrganization(): (organizationId: string) => Promise<void> {
+export function useSwitchOrganization(): (organizationId: string) => Promise<boolean> {
   const startAfresh = useStartAfresh();
   return useCallback(
     async (organizationId) => {
+      if (!(await mayLeave())) return false;
       await activateOrganization(organizationId);
       // A call lives in this page, which must then stay.
       if (isInCall()) await startAfresh();
-      else location.replace(appHomeUrl());
+      else leaveFor(appHomeUrl());
+      return true;
     },
     [startAfresh],
   );

@@ -138,7 +138,8 @@ function useSwitch(): [boolean, (organizationId: string) => Promise<void>] {
   async function switchTo(organizationId: string) {
     setSwitching(true);
     try {
-      await switchOrganization(organizationId);
+      // A page that goes says so until it has gone.
+      setSwitching(await switchOrganization(organizationId));
     } catch (error) {
       tellFailure(error);
       setSwitching(false);

@@ -1,0 +1,16 @@
+import { isAnythingAtStake } from '#web/foundation/device/ask-before-leaving.ts';
+import { createStore } from '#web/foundation/store.ts';
+
+/** What `LeaveQuestion` asks just now. */
+export const leaveQuestion = createStore<{ answer: (goes: boolean) => void } | null>(null);
+
+/**
+ * Asks whoever would lose what this page alone holds, such as a file that still goes up. The browser would ask too late: when
+ * the page goes, another organization is at work already, or nobody is.
+ */
+export async function mayLeave(): Promise<boolean> {
+  if (!isAnythingAtStake()) return true;
+  return new Promise((answer) => {
+    leaveQuestion.set({ answer });
+  });
+}
