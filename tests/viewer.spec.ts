@@ -155,6 +155,21 @@ test('what is drawn on a turned plan goes with the answer, and is where it was d
   ]);
 });
 
+test('a PDF whose line broke comes with another try', async ({ team }) => {
+  const ann = await team.join('Ann');
+  const id = makeConversation([ann], { name: 'tea' });
+  const plan = await PDFDocument.create();
+  plan.addPage();
+  await send(ann, id, { 'plan.pdf': await plan.save() });
+  const { page } = ann;
+  await page.goto(`/app/chat/${id}`);
+  await page.route(/files\/[^/?]+$/, (route) => route.abort(), { times: 1 });
+  await button(page, 'Open plan.pdf').click();
+  await expect(page.getByRole('alert')).toHaveText('The file could not be fetched.');
+  await button(page, 'Try again').click();
+  await expect(page.getByRole('region', { name: 'plan.pdf, 1 page' })).toBeFocused();
+});
+
 test('a locked PDF says so before anybody draws on it', async ({ team }) => {
   const ann = await team.join('Ann');
   const id = makeConversation([ann], { name: 'tea' });

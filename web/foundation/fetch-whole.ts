@@ -1,37 +1,43 @@
 const QUIET_MS = 30_000;
 
+type HeardRequest = RequestInit & { quietMs?: number };
+
 /**
  * Files that are shown to several people, and what people without an account fetch. A large file may take its time, as long
  * as something of it comes. `quietMs`: so long nothing at all may come. A line can be dead, and the browser would wait for ever.
  */
 export async function fetchWhole(
   address: string,
-  { signal, quietMs = QUIET_MS, ...request }: RequestInit & { quietMs?: number } = {},
+  request?: HeardRequest,
 ): Promise<{ status: number; headers: Headers; bytes: ArrayBuffer }> {
+  const { status, headers, content } = await fetchHeard(address, { cache: 'no-store', ...request });
+  return { status, headers, bytes: await content.arrayBuffer() };
+}
+
+/** The same for whoever takes the content as it comes, or not into memory. It fails in the middle when nothing comes any more. */
+export async function fetchHeard(
+  address: string,
+  { signal, quietMs = QUIET_MS, ...request }: HeardRequest = {},
+): Promise<{ status: number; headers: Headers; content: Response }> {
   const lost = new AbortController();
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const end = () => lost.abort();
   const hear = () => {
     clearTimeout(timer);
-    timer = setTimeout(end, quietMs);
+    timer = setTimeout(() => lost.abort(new TypeError('Nothing comes any more.')), quietMs);
   };
   hear();
-  if (signal?.aborted) end();
-  signal?.addEventListener('abort', end);
-  try {
-    const response = await fetch(address, { cache: 'no-store', ...request, signal: lost.signal });
-    const { status, headers, body } = response;
-    const heard = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
-      transform: (bytes, rest) => {
-        hear();
-        rest.enqueue(bytes);
-      },
-    });
-    return { status, headers, bytes: await new Response(body?.pipeThrough(heard)).arrayBuffer() };
-  } finally {
-    clearTimeout(timer);
-    signal?.removeEventListener('abort', end);
-  }
+  const { status, headers, body } = await fetch(address, {
+    ...request,
+    signal: signal ? AbortSignal.any([signal, lost.signal]) : lost.signal,
+  });
+  const heard = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
+    transform: (bytes, rest) => {
+      hear();
+      rest.enqueue(bytes);
+    },
+    flush: () => clearTimeout(timer),
+  });
+  return { status, headers, content: new Response(body?.pipeThrough(heard), { headers }) };
 }
 
 export const jsonOf = <Value>(bytes: ArrayBuffer): Value =>

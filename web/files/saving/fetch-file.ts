@@ -1,6 +1,7 @@
 import type { FileInfo } from '#shared/records/files.ts';
 import { safeFileName } from '#shared/texts/file-names.ts';
 import { downloadName, fileKind } from '#shared/vocabulary/files.ts';
+import { fetchHeard } from '#web/foundation/fetch-whole.ts';
 import { UserError } from '#web/foundation/ui/errors.ts';
 import { translate } from '#web/foundation/words.ts';
 import { fileUrl } from '../public/file-addresses.ts';
@@ -20,8 +21,8 @@ export function asSaveItem(file: FileInfo): SaveItem {
 
 /** Fails with words for the person. */
 export async function fetchStored({ file }: SaveItem, address = fileUrl(file)): Promise<Response> {
-  const answer = await fetch(address, { credentials: 'same-origin' }).catch(() => null);
-  if (answer?.ok) return answer;
+  const answer = await fetchHeard(address, { credentials: 'same-origin' }).catch(() => null);
+  if (answer?.status === 200) return answer.content;
   throw new UserError(
     answer?.status === 409
       ? translate('A file is still being checked for viruses. Try again shortly.')

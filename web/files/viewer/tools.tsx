@@ -2,6 +2,7 @@ import { Download, PencilLine, Share } from 'lucide-react';
 import { useState } from 'react';
 import type { FileInfo } from '#shared/records/files.ts';
 import { downloadName, fileKind, presentableKinds } from '#shared/vocabulary/files.ts';
+import { fetchHeard } from '#web/foundation/fetch-whole.ts';
 import { nativeHost } from '#web/foundation/host.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { onDemand } from '#web/foundation/on-demand.tsx';
@@ -100,9 +101,9 @@ function MarkUpButton({ file, onAttached }: MarkUpButtonProps) {
 
 async function fetchBlob(address: string): Promise<Blob> {
   const local = (await nativeHost?.localUrl(address)) ?? address;
-  const answer = await fetch(local, { credentials: 'same-origin' }).catch(() => null);
-  if (!answer?.ok) throw new UserError(translate('The file could not be fetched.'));
-  return answer.blob();
+  const answer = await fetchHeard(local, { credentials: 'same-origin' }).catch(() => null);
+  if (answer?.status !== 200) throw new UserError(translate('The file could not be fetched.'));
+  return answer.content.blob();
 }
 
 function ShareFileButton({ file }: { file: FileInfo }) {

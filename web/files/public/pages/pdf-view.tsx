@@ -1,7 +1,8 @@
 import { Minus, Plus } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { fetchWhole } from '#web/foundation/fetch-whole.ts';
 import { classes } from '#web/foundation/look/classes.ts';
-import { IconButton } from '#web/foundation/ui/button.tsx';
+import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { Spinner } from '#web/foundation/ui/loading.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -19,7 +20,8 @@ type PdfViewProps = {
 
 const ZOOM_STEP = 1.5;
 
-type State = { status: 'loading' | 'ready' | 'failed'; pages: number };
+/** `lost`: the line broke, and another try may bring it. */
+type State = { status: 'loading' | 'ready' | 'lost' | 'failed'; pages: number };
 const LOADING: State = { status: 'loading', pages: 0 };
 
 /** A PDF to scroll through and zoom into. Import it on demand: it brings the renderer along. */
@@ -27,6 +29,7 @@ export function PdfView({ url, name, onZoom }: PdfViewProps) {
   const host = useRef<HTMLDivElement>(null);
   const stack = useRef<PageStack>(null);
   const [{ status, pages }, setState] = useState(LOADING);
+  const [tries, setTries] = useState(0);
   const [zoom, setZoom] = useState(1);
   const tellZoom = useEffectEvent((next: number) => {
     setZoom(next);
@@ -37,11 +40,18 @@ export function PdfView({ url, name, onZoom }: PdfViewProps) {
     const leaving = new AbortController();
     let close = () => {};
     async function open() {
-      const answer = await fetch(url, { credentials: 'same-origin', signal: leaving.signal });
-      if (!answer.ok) throw new Error(answer.statusText);
-      const bytes = await answer.arrayBuffer();
+      const answer = await fetchWhole(url, {
+        cache: 'default',
+        credentials: 'same-origin',
+        signal: leaving.signal,
+      }).catch(() => null);
       leaving.signal.throwIfAborted();
-      const task = openPdf(bytes);
+      if (!answer) {
+        setState({ status: 'lost', pages: 0 });
+        return;
+      }
+      if (answer.status !== 200) throw new Error('The file is not there.');
+      const task = openPdf(answer.bytes);
       close = () => void task.destroy();
       const sources = await pdfSources(await task.promise);
       if (leaving.signal.aborted || !host.current) return;
@@ -70,8 +80,14 @@ export function PdfView({ url, name, onZoom }: PdfViewProps) {
       close();
       tellZoom(1);
     };
-  }, [url]);
+    // oxlint-disable-next-line react/exhaustive-effect-dependencies -- each press on "Try again" counts
+  }, [url, tries]);
 
+  function tryAgain() {
+    // The button goes, and whoever came by keys reads on by keys.
+    host.current?.focus({ preventScroll: true });
+    setTries(tries + 1);
+  }
   const zoomBy = (factor: number) => stack.current?.zoomTo(zoom * factor);
   function onKeyDown(event: KeyboardEvent) {
     if (event.metaKey || event.altKey || status !== 'ready') return;
@@ -88,6 +104,14 @@ export function PdfView({ url, name, onZoom }: PdfViewProps) {
       {status === 'loading' && (
         <div className={style.waiting}>
           <Spinner />
+        </div>
+      )}
+      {status === 'lost' && (
+        <div className={style.waiting}>
+          <Notice kind="error">{translate('The file could not be fetched.')}</Notice>
+          <Button variant="secondary" size="sm" onClick={tryAgain}>
+            {translate('Try again')}
+          </Button>
         </div>
       )}
       {status === 'failed' && (
