@@ -4,6 +4,7 @@ import { createStore, type Store } from '#web/foundation/store.ts';
 import { UserError } from '#web/foundation/ui/errors.ts';
 import { translate } from '#web/foundation/words.ts';
 import { deleteFile } from '../queries.ts';
+import { insistOn } from './insist.ts';
 import { localPreview } from './local-preview.ts';
 import {
   cancelUpload,
@@ -52,7 +53,10 @@ export type Prepare = {
 export type Attachment = {
   item: Store<UploadItem>;
   retry: () => void;
-  /** The item, once a message can carry its file or link. Asked again after a failure, it tries again. */
+  /**
+   * The item, once a message can carry its file or link. Whoever has sent the message does not look after its files any more:
+   * what a bad network breaks off is tried again by itself. Asked again after a failure, it tries again too.
+   */
   carried: () => Promise<UploadItem>;
   /** Nobody wants it any more. */
   drop: () => void;
@@ -102,10 +106,15 @@ export function createAttachment(first: UploadItem, way?: Way): Attachment {
   return {
     item,
     retry,
-    carried: () => {
-      if (item.get().canRetry) retry();
-      return whenCarried(item);
-    },
+    carried: () =>
+      insistOn(
+        (insist) =>
+          insist(() => {
+            if (item.get().canRetry) retry();
+            return whenCarried(item, () => upload && getUpload(upload)?.failure);
+          }),
+        dropped.signal,
+      ),
     drop: () => {
       dropped.abort();
       if (upload) cancelUpload(upload);
@@ -139,13 +148,13 @@ function follow(key: string, change: (news: Partial<UploadItem>) => void): void 
   }
 }
 
-function whenCarried(item: Store<UploadItem>): Promise<UploadItem> {
+function whenCarried(item: Store<UploadItem>, failure: () => unknown): Promise<UploadItem> {
   return new Promise((resolve, reject) => {
     const stop = item.subscribe(look);
     look();
     function look() {
       const now = item.get();
-      if (now.state === 'failed') reject(new UserError(now.error ?? translate('Not added.')));
+      if (now.state === 'failed') reject(failure() ?? new UserError(now.error ?? translate('Not added.')));
       else if (now.file || now.link) resolve(now);
       else return;
       stop();

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { FileInfo, TempLink } from '#shared/records/files.ts';
 import type { ShrinkVideo } from '#web/foundation/host/phone-host.ts';
 import { pretendPhone } from '#web/foundation/host/testing.ts';
+import { sleep } from '#web/foundation/sleep.ts';
 import { cutIntoBatches } from './batches.ts';
 import { createUploadList } from './upload-list.ts';
 import { findFileUpload, type Road } from './upload-store.ts';
@@ -112,13 +113,30 @@ test('a message waits for its video to be made smaller', async () => {
   expect(await files).toEqual([stored('note.txt'), stored('film.mp4')]);
 });
 
+const refusal = (status: number, code: string, message: string) =>
+  Response.json({ error: { code, message } }, { status });
+
 test('a message that could not have its files gets them when it is tried again', async () => {
   const link = { id: 'link' } as TempLink;
   const list = createUploadList({ ...chat, links: () => async () => ({ link }) });
-  server.mockResolvedValueOnce(Response.json({ error: { message: 'Too busy.' } }, { status: 503 }));
+  server.mockResolvedValueOnce(refusal(507, 'storage_full', 'No room.'));
   list.add([file('note.txt', 5), file('film.mp4', 150 * MB)]);
   const [batch] = list.handOffBatches();
-  await expect(batch?.files()).rejects.toThrow('Too busy.');
+  await expect(batch?.files()).rejects.toThrow('No room.');
   expect(await batch?.files()).toEqual([stored('note.txt')]);
   expect(await batch?.links()).toEqual([link]);
+});
+
+test('a message gets its files by itself after the line broke', async () => {
+  const list = createUploadList();
+  server.mockRejectedValueOnce(new TypeError('The line broke.'));
+  server.mockResolvedValueOnce(refusal(503, 'busy', 'Too busy.'));
+  list.add([file('note.txt', 5)]);
+  const files = list.handOffBatches()[0]?.files();
+  await vi.waitFor(() => expect(server).toHaveBeenCalled());
+  for (let time = 0; time < 3; time += 1) {
+    await sleep(10);
+    dispatchEvent(new Event('online'));
+  }
+  expect(await files).toEqual([stored('note.txt')]);
 });

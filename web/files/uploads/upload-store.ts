@@ -27,6 +27,8 @@ export type UploadEntry = {
   /** A small picture of it, as a `data:` address. */
   preview?: string;
   error?: string;
+  /** What the error was. */
+  failure?: unknown;
   canRetry: boolean;
   /** The person stopped it. */
   stopped: boolean;
@@ -124,7 +126,13 @@ async function run(key: string, road: Road): Promise<void> {
     const canRetry = signal.aborted || (error instanceof ApiError && mayPass(error));
     const entry = getUpload(key);
     if (entry && !canRetry) giveUp(entry);
-    change(key, { state: 'failed', error: errorText(error), canRetry, stopped: signal.aborted });
+    change(key, {
+      state: 'failed',
+      error: errorText(error),
+      failure: error,
+      canRetry,
+      stopped: signal.aborted,
+    });
   }
 }
 
