@@ -249,6 +249,19 @@ test('undo takes back one’s own latest change alone', async () => {
   expect(store.getState().error).toBe('That item is not on the board.');
 });
 
+test('undo brings back what somebody wrote and left out, with its note', async () => {
+  const store = await open();
+  store.commit([{ type: 'add', item: makeItem('note', 1) }]);
+  store.drop([write('Tea')], [{ type: 'delete', ids: [idOf(1)] }]);
+  expect(textsOf(store)).toEqual([]);
+  store.undo();
+  expect(textsOf(store)).toEqual(['Tea']);
+  store.drop([write('Milk', 'Tea')], []);
+  expect(textsOf(store)).toEqual(['Tea']);
+  store.undo();
+  expect(textsOf(store)).toEqual(['Milk']);
+});
+
 test('what still waits when one leaves the board goes on to the server', async () => {
   const store = await open();
   server.answer = () => ({ status: 0, body: {} });

@@ -201,6 +201,12 @@ export function createBoardStore(key: string) {
     return done !== undefined;
   }
 
+  /** Somebody leaves out what they have written, with what they wrote it on. Undo brings both. */
+  function drop(words: readonly BoardOp[], place: readonly BoardOp[]): void {
+    const back = [...(change(place)?.inverse ?? []), ...words];
+    if (back.length > 0) patch({ undo: [...get().undo, back].slice(-MOST_UNDO), redo: [] });
+  }
+
   function turnBack(from: 'undo' | 'redo', to: 'undo' | 'redo'): void {
     const ops = get()[from].at(-1);
     if (!ops) return;
@@ -345,6 +351,7 @@ export function createBoardStore(key: string) {
     },
 
     commit,
+    drop,
     /** For words that somebody leaves behind while the host holds everyone back: they go up later. */
     commitLater: (ops: readonly BoardOp[]) => void change(ops, { mayWait: true }),
     /** Words that are still being written; null once they are not. */

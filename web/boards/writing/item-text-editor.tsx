@@ -165,9 +165,9 @@ function Editor({ store, item, onClose, opened, paper }: EditorProps) {
     const now = items.get(item.id);
     // Nothing stays of what was put there just now.
     const isNew = opened.text === '' && now?.deleted === false && textOf(now) === '';
-    if (isNew && (now.kind === 'text' || isEmptyNote(items.values(), now, ''))) {
-      store.commit([{ type: 'delete', ids: [item.id] }]);
-    }
+    const isGone = isNew && (now.kind === 'text' || isEmptyNote(items.values(), now, ''));
+    const hasWords = text !== opened.text && text.trim() !== '';
+    store.drop(hasWords ? ops() : [], isGone ? [{ type: 'delete', ids: [item.id] }] : []);
     onClose();
   };
 
