@@ -9,6 +9,7 @@ import {
 } from '#shared/languages.ts';
 import {
   type LiteralText,
+  labelWithin,
   lookUp,
   SIGNED_WORD,
   type Word,
@@ -137,11 +138,7 @@ const joined = (parts: Parts, mark: string): string =>
     .map((part) => (typeof part === 'string' ? apart(part) : part))
     .join(mark);
 
-/** A label inside a sentence, where only German keeps its capital. */
-export function withinSentence(label: string): string {
-  const language = currentLanguage();
-  return language === 'de' ? label : label.replace(/\p{L}/u, (first) => first.toLocaleLowerCase(language));
-}
+export const withinSentence = (label: string): string => labelWithin(label, currentLanguage());
 
 export const currentLanguage = languageInUse.get;
 

@@ -2,6 +2,7 @@
  * The texts that pages show are written in English where they are used; the English sentence is the key of
  * its translations. These marks tell `npm run words` which texts those are.
  */
+import type { Language } from './languages.ts';
 
 /**
  * An English sentence that has its place in the word catalogues. Where one text means two things, the second has a
@@ -37,6 +38,10 @@ export function fillPlaceholders(text: string, values: WordValues): string {
     Object.hasOwn(values, name) ? String(values[name]) : placeholder,
   );
 }
+
+/** A label inside a sentence, where only German keeps its capital. */
+export const labelWithin = (label: string, language: Language): string =>
+  language === 'de' ? label : label.replace(/\p{L}/u, (first) => first.toLocaleLowerCase(language));
 
 /** Texts in one language, by their English sentence. */
 export type WordTable = Readonly<Record<string, string>>;

@@ -1,8 +1,8 @@
 /** What the steps of an option do, in words: before they run, and after. */
 import type { AskOption, AskStep } from '#shared/records/qimo-asks.ts';
-import type { AskAction } from '#shared/vocabulary/qimo-asks.ts';
+import { ASK_STEP_WORDS } from '#shared/vocabulary/qimo-asks.ts';
 import { PRIORITY_LABELS } from '#shared/vocabulary/tickets.ts';
-import { type Word, wordKey } from '#shared/words.ts';
+import { wordKey } from '#shared/words.ts';
 import { formatDateTime } from '#web/foundation/format.ts';
 import { translate, translateSaid, withinSentence } from '#web/foundation/words.ts';
 
@@ -12,22 +12,7 @@ export const askTicketCount = (n: number): string =>
 /** Those that the server offers by itself are in English, others in the words of the person who asked. */
 export const optionText = ({ label }: AskOption): string => translateSaid(label);
 
-type Phrases = Record<Exclude<AskAction, 'reply'>, Word>;
-
-const BEFORE: Phrases = {
-  done: wordKey('Mark {them} done'),
-  waiting: wordKey('Mark {them} waiting'),
-  needs_reply: wordKey('Move {them} to Needs reply'),
-  spam: wordKey('Mark {them} as spam'),
-  assign: wordKey('Give {them} to {who}'),
-  unassign: wordKey('Take {them} off whoever has {who}'),
-  category: wordKey('File {them} under {category}'),
-  priority: wordKey('Set {them} to {level} priority'),
-  delete: wordKey('Delete {them}'),
-  snooze: wordKey('Snooze {them} until {when}'),
-  remind: wordKey('Remind you about {them} {when}'),
-};
-const AFTER: Phrases = {
+const AFTER: typeof ASK_STEP_WORDS = {
   done: wordKey('Marked {them} done'),
   waiting: wordKey('Marked {them} waiting'),
   needs_reply: wordKey('Moved {them} to Needs reply'),
@@ -43,7 +28,12 @@ const AFTER: Phrases = {
 
 type Phrase = (step: AskStep, count?: number, single?: boolean) => string;
 
-function fill(phrases: Phrases, step: AskStep, count: number | undefined, single: boolean): string {
+function fill(
+  phrases: typeof ASK_STEP_WORDS,
+  step: AskStep,
+  count: number | undefined,
+  single: boolean,
+): string {
   if (step.action === 'reply') return '';
   const { action, target, priority, until } = step;
   const isOne = single || count === 1;
@@ -59,7 +49,7 @@ function fill(phrases: Phrases, step: AskStep, count: number | undefined, single
 }
 
 export const bulkActionPhrase: Phrase = (step, count, single = false) => {
-  if (step.action !== 'reply') return fill(BEFORE, step, count, single);
+  if (step.action !== 'reply') return fill(ASK_STEP_WORDS, step, count, single);
   if (count === undefined && !single) return translate('Write a reply draft on each');
   return count === undefined || count === 1
     ? translate('Write a reply draft')

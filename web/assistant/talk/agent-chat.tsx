@@ -79,7 +79,7 @@ export function SibboAgentChat(props: SibboAgentChatProps) {
       {isStart && followed === null && !inCall && (
         <YourDayPanel onAsk={ask} {...{ abilities, onOpen }} onLeave={onClose} />
       )}
-      {isStart && followed === null && <RecorderEntry onOpen={onClose} />}
+      {isStart && followed === null && !inCall && <RecorderEntry onOpen={onClose} />}
       <EarlierChats
         chats={chats.filter(({ id }) => id !== chatId).slice(0, MOST_EARLIER)}
         busy={busy || followed !== null}

@@ -1,4 +1,4 @@
-import { wordKey } from '../words.ts';
+import { type Word, wordKey } from '../words.ts';
 
 export const QIMO_TASKS = ['summary', 'sort', 'draft_reply'] as const;
 
@@ -36,6 +36,21 @@ export const ASK_ACTIONS = [
   'reply',
 ] as const;
 export type AskAction = (typeof ASK_ACTIONS)[number];
+
+/** What a step will do. Replies are counted in words of their own. */
+export const ASK_STEP_WORDS: Readonly<Record<Exclude<AskAction, 'reply'>, Word>> = {
+  done: wordKey('Mark {them} done'),
+  waiting: wordKey('Mark {them} waiting'),
+  needs_reply: wordKey('Move {them} to Needs reply'),
+  spam: wordKey('Mark {them} as spam'),
+  assign: wordKey('Give {them} to {who}'),
+  unassign: wordKey('Take {them} off whoever has {who}'),
+  category: wordKey('File {them} under {category}'),
+  priority: wordKey('Set {them} to {level} priority'),
+  delete: wordKey('Delete {them}'),
+  snooze: wordKey('Snooze {them} until {when}'),
+  remind: wordKey('Remind you about {them} {when}'),
+};
 
 export const ASK_VIEWS = [
   'needs_reply',

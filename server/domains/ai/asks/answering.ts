@@ -10,6 +10,7 @@ import { answerOf, engineWork } from '#server/domains/qimo/public/work.ts';
 import type { AskOption, AskStep, AskTicketList, QimoAskAnswer } from '#shared/records/qimo-asks.ts';
 import type { AskOutcome, AskPlan, NewAsk, PlannedMatch, PlannedStep } from '#shared/rules/qimo-asks.ts';
 import { HELP } from './by-rules.ts';
+import { optionText, tellerFor } from './in-words.ts';
 import { countFor, listFor } from './matching.ts';
 import { askRecordFor, askTask } from './plan.ts';
 import { startersFor } from './starters.ts';
@@ -54,10 +55,16 @@ export async function answerAsk(member: Member, { clientKey, ...asked }: NewAsk)
     sample,
   } = await answerOf(reading, asked, { member, key: clientKey });
   // The plan may be minutes old where its answer was lost; the tickets are those of now.
-  const options = planned.flatMap(({ label, steps, match }, from) => {
+  const found = planned.flatMap(({ label, steps, match }, from) => {
     const option = asOption(member, asked, { label, steps, match });
-    return option ? [{ ...option, from }] : [];
+    return option ? [{ ...option, from, isThese: match.previous }] : [];
   });
+  const teller =
+    found.some(({ label }) => label === '') && (await tellerFor(member, zoneFor(member, asked.zone)));
+  const options = found.map(({ isThese, ...option }) => ({
+    ...option,
+    label: option.label || (teller ? optionText(teller, option, isThese) : ''),
+  }));
   const answer = { say, options, starters: [], sample, ask };
   if (kind === 'sort') return sorted(member, answer);
   const [first] = options;

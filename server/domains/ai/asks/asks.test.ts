@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { afterAll, beforeEach, expect, test } from 'vitest';
 import { fromNow } from '#server/core/clock.ts';
-import { write } from '#server/core/database.ts';
+import { run, sql, write } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
@@ -63,6 +63,12 @@ test('one sentence finds the tickets that would change, among those that the per
     say: 'I found 2 tickets.',
   });
   expect(await ask('Wie viele brauchen meine Antwort?')).toMatchObject({ kind: 'answer' });
+  // What was understood is told in the person's own language.
+  expect(answer.options[0]?.label).toBe('Mark tickets done · “Lakeside”');
+  write(() => run(sql`update users set language = 'de' where id = ${ann.userId}`));
+  expect((await ask('markiere alles von Lakeside als erledigt')).options[0]?.label).toBe(
+    'Tickets als erledigt markieren · „Lakeside“',
+  );
   expect((await ben.ask('POST', '/ketto-ai/ask', { instruction: 'x' })).status).toBe(403);
   expect((await ann.ask('POST', '/ketto-ai/ask', { instruction: ' ' })).status).toBe(422);
 });
@@ -200,6 +206,7 @@ test('a rule is offered where all such mail went one way, and never for everybod
     },
     exists: false,
     canSave: true,
+    said: 'New tickets from news.example: mark them done.',
   });
   expect(first.matches).toHaveLength(2);
   expect((await ann.ask('POST', '/rules', first.rule)).status).toBe(200);

@@ -14,6 +14,7 @@ import type { AskRecord } from './ask-record.ts';
 /** `until` is the person's own clock time. */
 type Step = AskStepRequest;
 type Match = AskMatchRequest & { previous: boolean };
+/** Without a label, it is put into words for whoever asked. */
 type Option = { label: string; steps: Step[]; match: Match };
 type Plan = { kind: AskKind; say: string; options: Option[] };
 
@@ -66,7 +67,7 @@ function readPlan(record: AskRecord): Plan {
   const asked = /^how many (.+)$/i.exec(said)?.[1];
   if (asked) {
     const match = readTickets(asked, record);
-    if (match) return { kind: 'answer', say: '{count}', options: [found(match, record)] };
+    if (match) return { kind: 'answer', say: '{count}', options: [found(match)] };
   }
   const shown = /^(?:show|find|list|get|give|open|which|what)(?: me)?(?: what| which)? (.+)$/i.exec(
     said,
@@ -75,12 +76,14 @@ function readPlan(record: AskRecord): Plan {
   const wanted = shown ?? only;
   const match = wanted === undefined ? null : readTickets(wanted, record);
   if (match) {
-    return { kind: 'do', say: '', options: [found(only ? { ...match, previous: true } : match, record)] };
+    return { kind: 'do', say: '', options: [found(only ? { ...match, previous: true } : match)] };
   }
   const options = readChanges(said, record);
   if (options.length === 0) return { kind: 'help', say: HELP, options: [] };
   return options.length === 1 ? { kind: 'do', say: '', options } : chosenFrom(options);
 }
+
+const found = (match: Match): Option => ({ label: '', steps: [], match });
 
 const GROUPS: Option[] = [
   {
@@ -221,7 +224,7 @@ function readChanges(said: string, record: Context): Option[] {
     readingsOf(words, record),
   );
   const read = readings.find((one) => one.length > 0) ?? [];
-  return read.map((one) => labelled(one, record));
+  return read.map((one) => ({ label: '', ...one }));
 }
 
 function readingsOf(said: string, record: Context): Read[][] {
@@ -441,67 +444,4 @@ function finderOf(people: readonly Person[]): (said: string) => Person[] {
   const find = finders.get(people) ?? nameFinder(people);
   finders.set(people, find);
   return find;
-}
-
-/* What the person reads. */
-
-const found = (match: Match, record: AskRecord): Option => ({
-  label: capital(inWords(match, record)),
-  steps: [],
-  match,
-});
-
-const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
-const nameIn = (list: readonly Person[], id: string | null) => list.find((one) => one.id === id)?.name ?? '';
-
-const VIEW_WORDS: Record<AskMatchRequest['view'], string> = {
-  all: '',
-  needs_reply: 'that need a reply',
-  waiting: 'that wait on the customer',
-  done: 'that are done',
-  automatic: 'that a machine wrote',
-  spam: 'in Spam',
-  snoozed: 'that are snoozed',
-  drafts: 'with a reply draft',
-};
-
-function inWords(match: Match, record: AskRecord): string {
-  const { words, view, assignee, categoryId, mailboxId, priority, olderThanDays, newerThanDays } = match;
-  const days = (count: number) => (count === 1 ? 'day' : `${count} days`);
-  return [
-    match.previous ? 'these tickets' : 'tickets',
-    words && `with “${words}”`,
-    VIEW_WORDS[view],
-    assignee === 'none' && 'that nobody has',
-    assignee === 'me' && 'that you have',
-    assignee && !/^(?:me|none)$/.test(assignee) && `that ${nameIn(record.people, assignee)} has`,
-    categoryId && `under ${nameIn(record.categories, categoryId)}`,
-    mailboxId && `in ${nameIn(record.mailboxes, mailboxId)}`,
-    priority && `with ${priority} priority`,
-    olderThanDays && `older than ${days(olderThanDays)}`,
-    newerThanDays && (newerThanDays === 1 ? 'from today' : `from the last ${days(newerThanDays)}`),
-  ]
-    .filter(Boolean)
-    .join(' ')
-    .slice(0, 100);
-}
-
-const DONE_WITH: Record<AskAction, (step: Step, record: AskRecord) => string> = {
-  done: () => 'mark done',
-  waiting: () => 'mark waiting',
-  needs_reply: () => 'move to Needs reply',
-  spam: () => 'mark as spam',
-  assign: ({ assigneeId }, { people }) => `give to ${nameIn(people, assigneeId)}`,
-  unassign: () => 'take off whoever has them',
-  category: ({ categoryId }, { categories }) => `file under ${nameIn(categories, categoryId)}`,
-  priority: ({ priority }) => `set to ${priority} priority`,
-  delete: () => 'delete',
-  snooze: () => 'snooze',
-  remind: () => 'remind you',
-  reply: () => 'write reply drafts',
-};
-
-function labelled({ steps, match }: Read, record: AskRecord): Option {
-  const changes = steps.map((step) => DONE_WITH[step.action](step, record)).join(', ');
-  return { label: `${capital(inWords(match, record))}: ${changes}`.slice(0, 120), steps, match };
 }

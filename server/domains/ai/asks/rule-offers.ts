@@ -8,6 +8,7 @@ import { fromNow } from '#server/core/clock.ts';
 import { all, anyOf, get, joinSql, type Sql, sql } from '#server/core/database.ts';
 import { isSharedDomain } from '#server/domains/mail/public/shared-domains.ts';
 import { sortingRulesOf } from '#server/domains/settings/public/sorting-rules.ts';
+import { timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
 import { visibleTickets } from '#server/domains/tickets/public/access.ts';
 import { findTickets, isAbout } from '#server/domains/tickets/public/found-tickets.ts';
 import type { RuleOffer } from '#shared/records/qimo-asks.ts';
@@ -15,12 +16,14 @@ import type { AskSorting, AskStepRequest } from '#shared/rules/qimo-asks.ts';
 import type { RuleActions, RuleCondition } from '#shared/rules/sorting-rules.ts';
 import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { RULE_LIMITS } from '#shared/vocabulary/sorting-rules.ts';
+import { labelWithin, wordKey } from '#shared/words.ts';
 import { offeredHabit } from './habits.ts';
+import { stepsText, tellerFor } from './in-words.ts';
 
 const LATELY_MS = 90 * DAY_MS;
 export const MOST_MATCHES = 50;
 
-export function ruleOfferFor(member: Member, { ids, steps, words }: AskSorting): RuleOffer {
+export async function ruleOfferFor(member: Member, { ids, steps, words }: AskSorting): Promise<RuleOffer> {
   const canSave = member.permissions.includes('varno.manage');
   const nothing = { rule: null, exists: false, habit: null, said: '', matches: [], more: false, canSave };
   const tickets = all<{ sender: string | null; subject: string }>(
@@ -32,12 +35,22 @@ export function ruleOfferFor(member: Member, { ids, steps, words }: AskSorting):
   const condition = conditionsFor(tickets, words).find((one) => wentOneWay(member, one, steps));
   if (!condition) return nothing;
   const caught = findTickets(member, sql`${catches(condition)} and ${isLately()}`, MOST_MATCHES + 1);
-  const said = saidOf(member, condition, actions);
+  const teller = await tellerFor(member, timezoneOf(member.organizationId));
+  const named = steps.map((step) => ({ ...step, target: targetOf(member, step) }));
+  const done = labelWithin(stepsText(teller, named, wordKey('them'), wordKey('them')), teller.language);
+  const value = condition.value.replace(/^@/, '');
   return {
-    rule: { name: said.slice(0, RULE_LIMITS.name).toWellFormed(), conditions: [condition], actions },
+    rule: {
+      name: `${value}: ${done}`.slice(0, RULE_LIMITS.name).toWellFormed(),
+      conditions: [condition],
+      actions,
+    },
     exists: hasRule(member.organizationId, condition, actions),
     habit: canSave ? offeredHabit(member.organizationId, condition, actions) : null,
-    said: `New email: ${said}.`,
+    said:
+      condition.field === 'subject'
+        ? teller.say(wordKey('New tickets with “{words}”: {steps}.'), { words: value, steps: done })
+        : teller.say(wordKey('New tickets from {sender}: {steps}.'), { sender: value, steps: done }),
     matches: caught.slice(0, MOST_MATCHES).map(({ id, number, subject, customer, product, liveChat }) => ({
       id,
       number,
@@ -126,21 +139,15 @@ export const hasRule = (organizationId: string, condition: RuleCondition, action
       Object.entries(actions).every(([name, value]) => rule.actions[name as keyof RuleActions] === value),
   );
 
-function saidOf({ organizationId }: Member, { field, value }: RuleCondition, actions: RuleActions): string {
-  const { status, assigneeMembershipId, categoryId, priority } = actions;
-  const person = get<{ name: string }>(
-    sql`select displayName as name from members join users on users.id = userId
-        where members.id = ${assigneeMembershipId} and organizationId = ${organizationId}`,
-  );
-  const category = get<{ name: string }>(
-    sql`select name from categories where id = ${categoryId} and organizationId = ${organizationId}`,
-  );
-  const done = [
-    status && (status === 'done' ? 'done' : 'spam'),
-    person && `to ${person.name}`,
-    category && `under ${category.name}`,
-    priority && `${priority} priority`,
-  ];
-  const which = field === 'subject' ? `with “${value}”` : `from ${value.replace(/^@/, '')}`;
-  return `${which}: ${done.filter(Boolean).join(', ')}`;
+/** The name in a step's words. */
+function targetOf({ organizationId }: Member, { assigneeId, categoryId }: AskStepRequest): string | null {
+  const named = assigneeId
+    ? get<{ name: string }>(
+        sql`select displayName as name from members join users on users.id = userId
+            where members.id = ${assigneeId} and organizationId = ${organizationId}`,
+      )
+    : get<{ name: string }>(
+        sql`select name from categories where id = ${categoryId} and organizationId = ${organizationId}`,
+      );
+  return named?.name ?? null;
 }
