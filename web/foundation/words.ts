@@ -59,6 +59,13 @@ export function translateSaid(said: string): string {
   return key === undefined ? noted(apart(said), said) : noted(textOf(key, values), key, values);
 }
 
+/** The same for several sentences, each on a line of its own. */
+export const translateLines = (said: string): string =>
+  said
+    .split('\n')
+    .map((line) => line && translateSaid(line))
+    .join('\n');
+
 /** The English of a text of ours that somebody typed in the language in use; nothing for words of their own. */
 export function englishOf(said: string): string | undefined {
   const { compare } = new Intl.Collator(undefined, { sensitivity: 'accent', ignorePunctuation: true });

@@ -8,7 +8,7 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { Spinner } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { translate, translateSaid } from '#web/foundation/words.ts';
+import { translate, translateLines, translateSaid } from '#web/foundation/words.ts';
 import { useTicketHelp } from '../public/ticket-help.ts';
 import { settleMove } from '../review/queries.ts';
 import { isOpenMove } from '../review/review-rows.ts';
@@ -38,11 +38,11 @@ export function CheckinBody({ checkin, short = false }: CheckinProps) {
   return (
     <div className={style.body}>
       <p>
-        <b dir="auto">{title}</b>{' '}
+        <b dir="auto">{translateSaid(title)}</b>{' '}
         {sample && <Badge tone="peach">{translate('Sample, not about your inbox')}</Badge>}
       </p>
       <p dir="auto" className={style.summary}>
-        {summary}
+        {translateLines(summary)}
       </p>
       <CheckinMoves checkin={checkin} short={short} />
     </div>
@@ -82,6 +82,7 @@ function CheckinMoves({ checkin: { id, moves }, short }: Required<CheckinProps>)
 
 function Move({ checkinId, move }: { checkinId: string; move: CheckinMove }) {
   const { id, kind, text: said, ticket } = move;
+  const words = translateSaid(said);
   const canWork = useCan()('ticket.work');
   const navigate = useNavigate();
   const dismissing = useMutation({ mutationFn: () => settleMove(checkinId, id, 'dismissed') });
@@ -92,7 +93,7 @@ function Move({ checkinId, move }: { checkinId: string; move: CheckinMove }) {
   };
   return (
     <li>
-      <p dir="auto">{said}</p>
+      <p dir="auto">{words}</p>
       {ticket && (
         <p className={text.muted}>
           #{ticket.number} <bdi>{ticket.subject}</bdi>
@@ -110,7 +111,7 @@ function Move({ checkinId, move }: { checkinId: string; move: CheckinMove }) {
             size="sm"
             variant="ghost"
             busy={dismissing.isPending}
-            aria-label={translate('Dismiss: {text}', { text: said })}
+            aria-label={translate('Dismiss: {text}', { text: words })}
             onClick={() => dismissing.mutate()}
           >
             {translate('Dismiss')}

@@ -5,7 +5,7 @@ import text from '#web/foundation/look/text.module.css';
 import { useCan } from '#web/foundation/me.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateSaid } from '#web/foundation/words.ts';
 import { settleMove } from './queries.ts';
 import style from './review.module.css';
 
@@ -23,7 +23,7 @@ export function CheckinMovesPanel({ moves, checkinId }: CheckinMovesPanelProps) 
       <ul className={style.entries}>
         {moves.map(({ id, text: said, ticket }) => (
           <li key={id}>
-            <p dir="auto">{said}</p>
+            <p dir="auto">{translateSaid(said)}</p>
             {ticket && (
               <p className={text.muted}>
                 #{ticket.number} <bdi>{ticket.subject}</bdi>

@@ -4,8 +4,8 @@ import type { SibboAnswer } from '#shared/records/sibbo.ts';
 import text from '#web/foundation/look/text.module.css';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
-import { translate, unmarked } from '#web/foundation/words.ts';
-import { type AskedWords, inOwnLanguage } from '../own-words.ts';
+import { translate, translateLines, unmarked } from '#web/foundation/words.ts';
+import { type AskedWords } from '../own-words.ts';
 import style from './answer.module.css';
 
 type Words = SibboAnswer['answer'];
@@ -19,8 +19,8 @@ export const AnswerWords = ({ answer: { sample, text: said, ideas, numbers } }: 
         {ideas.slice(0, 3).map(({ title, detail }, place) => (
           // oxlint-disable-next-line react/no-array-index-key -- two may have the same title
           <li key={place}>
-            <b dir="auto">{inOwnLanguage(title)}</b>
-            <p dir="auto">{inOwnLanguage(detail)}</p>
+            <b dir="auto">{translateLines(title)}</b>
+            <p dir="auto">{translateLines(detail)}</p>
           </li>
         ))}
       </ol>
@@ -39,7 +39,7 @@ export const SampleBadge = () => (
 
 export const Said = ({ children }: { children: string }) => (
   <p className={style.said} dir="auto">
-    {inOwnLanguage(children)}
+    {translateLines(children)}
   </p>
 );
 
@@ -73,7 +73,7 @@ export const FollowUps = ({ followUps, busy, onAsk }: FollowUpsProps) =>
   followUps.length > 0 && (
     <div role="group" aria-label={translate('Ask next')} className={style.chips}>
       {followUps.map((followUp) => {
-        const words = unmarked(inOwnLanguage(followUp));
+        const words = unmarked(translateLines(followUp));
         return (
           <Button
             key={followUp}

@@ -10,14 +10,13 @@ import { TextArea } from '#web/foundation/ui/fields.tsx';
 import { Loading } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useFocusAround, useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateLines } from '#web/foundation/words.ts';
 import actions from '../actions/actions.module.css';
 import { SaveWordsButtons, useSaveWords } from '../actions/edit-words.tsx';
 import { UnsentWords, UnusedWords, unsavedWords, useUnusedWords } from '../actions/left-words.tsx';
 import { useActionDoneToast, useCardRequest, useGiveBack } from '../actions/use-actions.tsx';
 import { actionFailureText } from '../actions/words.ts';
 import { SampleBadge } from '../answer/answer-words.tsx';
-import { inOwnLanguage } from '../own-words.ts';
 import { confirmAction, dismissAction } from '../queries.ts';
 import { type Draft, isReply } from './sprint.ts';
 import style from './task-screens.module.css';
@@ -74,7 +73,7 @@ export function SprintCard({ ticket, draft, isFirst, onSkip, onAdvance, onLeave 
         <div>
           <h4>{translate('Sibbo checked')}</h4>
           <p dir="auto" className={actions.written}>
-            {inOwnLanguage(answer.answer.text)}
+            {translateLines(answer.answer.text)}
           </p>
         </div>
       )}

@@ -1,4 +1,4 @@
-/** What the engine is asked for a check-in, and the true counts that stand there without one. */
+/** What the engine is asked for a check-in. */
 import { engineTask } from '#server/domains/qimo/public/engine-task.ts';
 import {
   type CheckinEngineInput,
@@ -6,6 +6,7 @@ import {
   checkinEngineInputRule,
   checkinEngineReplyRule,
 } from '#shared/rules/qimo-reviews.ts';
+import { plainCheckin } from './plain-checkin.ts';
 
 export const checkinTask = engineTask<CheckinEngineInput, CheckinEngineReply>({
   name: 'checkin',
@@ -21,58 +22,3 @@ Answer with {"title", "summary", "moves": [{"ref", "kind", "text", "taskTitle"}]
   reply: checkinEngineReplyRule,
   sample: plainCheckin,
 });
-
-/** What counts of the engine's answer. */
-export type CheckinWords = {
-  title: string;
-  summary: string;
-  moves: readonly { ref: string | null; kind: 'reply' | 'look' | 'task'; text: string }[];
-};
-
-export function plainCheckin(record: CheckinEngineInput): CheckinWords {
-  const { week, weekBefore, now, waitingLongest, goneQuiet } = record;
-  const difference = week.arrived - weekBefore.arrived;
-  const compared =
-    difference === 0
-      ? 'as many as the week before'
-      : `${Math.abs(difference)} ${difference > 0 ? 'more' : 'fewer'} than the week before`;
-  const [longest] = waitingLongest;
-  const sentences = [
-    `${counted(week.arrived, 'email')} began new tickets, ${compared}.`,
-    `Your team sent ${counted(week.answered, 'answer')} and finished ${counted(week.done, 'ticket')}.`,
-    longest && `${whoIn(longest)} has waited longest: ${counted(longest.days, 'day')}.`,
-    now.withNobody > 0 &&
-      `${counted(now.withNobody, 'ticket')} that ${now.withNobody === 1 ? 'needs' : 'need'} a reply ${now.withNobody === 1 ? 'is' : 'are'} with nobody.`,
-    goneQuiet.length > 0 && `${counted(goneQuiet.length, 'customer')} went quiet.`,
-  ];
-  const move = (kind: CheckinWords['moves'][number]['kind'], text: string, ref: string | null) => ({
-    ref,
-    kind,
-    text,
-    taskTitle: null,
-  });
-  return {
-    title:
-      now.needReply === 0
-        ? 'Nobody waits for your team'
-        : `${counted(now.needReply, 'ticket')} ${now.needReply === 1 ? 'needs' : 'need'} a reply`,
-    summary: sentences.filter(Boolean).join(' '),
-    moves: [
-      ...waitingLongest
-        .slice(0, 3)
-        .map((one) =>
-          move('reply', `Answer ${whoIn(one)}, who has waited for ${counted(one.days, 'day')}.`, one.ref),
-        ),
-      ...goneQuiet
-        .slice(0, 2)
-        .map((one) =>
-          move('look', `Quiet for ${counted(one.days, 'day')}: ${whoIn(one)}. Is it over?`, one.ref),
-        ),
-      ...(now.withNobody > 0 ? [move('task', 'Give out the tickets that are with nobody.', null)] : []),
-    ],
-  };
-}
-
-const whoIn = ({ customer, subject }: { customer: string | null; subject: string }) =>
-  customer ?? `whoever wrote “${subject}”`;
-const counted = (n: number, what: string) => `${n} ${what}${n === 1 ? '' : 's'}`;

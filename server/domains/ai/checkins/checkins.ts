@@ -13,7 +13,7 @@ import { visibleTickets } from '#server/domains/tickets/public/access.ts';
 import type { CheckinMove, QimoCheckin } from '#shared/records/qimo-reviews.ts';
 import { QIMO_WORK_ERRORS } from '#shared/vocabulary/ai-settings.ts';
 import { CHECKIN_ROLES } from '#shared/vocabulary/qimo-reviews.ts';
-import type { CheckinWords } from './checkin-task.ts';
+import type { CheckinWords } from './plain-checkin.ts';
 
 export const checkinTables = {
   'weekly check-ins': `

@@ -6,8 +6,8 @@ import { demoTeam, MARLOW_FINCH } from '#server/core/demo.ts';
 import { dueJob, repeatingJob, schedule } from '#server/core/jobs.ts';
 import { isQimoOn } from '#server/domains/qimo/public/access.ts';
 import { tellOfHabits } from '../asks/habits.ts';
-import { plainCheckin } from './checkin-task.ts';
 import { addCheckin, finishCheckin } from './checkins.ts';
+import { plainCheckin } from './plain-checkin.ts';
 import { weekRecord } from './week-record.ts';
 import { beginCheckin, languageNameOf } from './writing.ts';
 
