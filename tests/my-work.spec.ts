@@ -42,17 +42,27 @@ test('a mention comes by itself, opens its thread and is off the list; what some
   // The page was left in the middle of it.
   await expect(page.getByLabel('Task', { exact: true })).toHaveValue('Buy tea and milk');
   await page.getByLabel('Steps').fill('Green\n\n Black ');
+  const tasks = page.getByRole('list', { name: 'My tasks' }).getByRole('checkbox', { name: /^Mark/ });
+  const add = async (title: string) => {
+    await page.getByLabel('Task', { exact: true }).fill(title);
+    await page.getByRole('button', { name: 'Add task' }).click();
+  };
   // The answer is lost on its way, and then its writer thinks of a better word.
   await loseAnswers(page, '**/api/v1/tasks');
-  await page.getByRole('button', { name: 'Add task' }).click();
-  await expect(page.getByRole('alert')).toContainText('Could not reach');
+  await add('Buy tea and milk');
+  const unanswered = page.getByText('Not sent yet. Trying again…');
+  await expect(unanswered).toBeVisible();
   await expectAccessible(page);
+  await page.getByRole('button', { name: 'Change', exact: true }).click();
+  await add('Buy tea and oat milk');
+  await expect(unanswered).toBeVisible();
+  // The next one is another task.
   await page.unroute('**/api/v1/tasks');
-  await expect(page.getByRole('checkbox', { name: 'Mark Buy tea and milk done' })).toBeVisible();
-  await page.getByLabel('Task', { exact: true }).fill('Buy tea and oat milk');
-  await page.getByRole('button', { name: 'Add task' }).click();
+  await page.getByRole('button', { name: 'Add a task' }).click();
+  await add('Water the plants');
+  await expect(unanswered).toBeHidden();
+  await expect(line).toHaveText('2 open tasks.');
+  await expect(tasks).toHaveCount(2);
   await expect(page.getByRole('checkbox', { name: 'Mark Buy tea and oat milk done' })).toBeVisible();
-  await expect(page.getByRole('checkbox', { name: 'Mark Buy tea and milk done' })).toHaveCount(0);
-  await expect(line).toHaveText('1 open task.');
   await expect(page.getByRole('checkbox', { name: 'Black' })).toBeVisible();
 });

@@ -4,7 +4,7 @@ import { sleep } from './sleep.ts';
 const WAITS_MS = [1000, 4000];
 
 /** Nobody answered, or a proxy did in the server's place. */
-const wasLost = (error: unknown): boolean =>
+export const wasLost = (error: unknown): boolean =>
   error instanceof ApiError && (error.status === 0 || (error.status >= 502 && error.code === 'internal'));
 
 /**

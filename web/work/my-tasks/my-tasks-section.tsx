@@ -4,6 +4,7 @@ import type { Task } from '#shared/records/tasks.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { useIsGuest, useMe } from '#web/foundation/me.tsx';
+import { useStore } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { errorText } from '#web/foundation/ui/errors.ts';
 import { Notice } from '#web/foundation/ui/notice.tsx';
@@ -13,11 +14,13 @@ import { TaskRow } from '../public/task-row.tsx';
 import rows from '../rows/rows.module.css';
 import style from './my-tasks.module.css';
 import { TaskAddForm } from './task-add-form.tsx';
-import { isTaskBegun } from './unsent-task.ts';
+import { UnansweredTask } from './unanswered-task.tsx';
+import { isTaskBegun, unansweredTasks, writeAgain } from './unsent-task.ts';
 
 /** What the person has to do, and where they note what else there is. */
 export function MyTasksSection() {
-  const membershipId = useMe().me.membership?.id;
+  const membershipId = useMe().me.membership?.id ?? '';
+  const unanswered = useStore(unansweredTasks(membershipId)).tasks;
   const { data, error, isPending } = useMyTasks();
   const isGuest = useIsGuest();
   // Whoever left in the middle of a task goes on with it.
@@ -56,16 +59,30 @@ export function MyTasksSection() {
           onDone={() => setAdding('done')}
         />
       )}
-      {tasks.length > 0 && (
+      {tasks.length + unanswered.length > 0 && (
         <ul aria-label={translate('My tasks')} className={classes(panel.rows, rows.rows)}>
           {tasks.map((task) => (
             <li key={task.id}>
               <TaskRow task={task} chip={originOf(task)} />
             </li>
           ))}
+          {unanswered.map((task) => (
+            <UnansweredTask
+              key={task.clientKey}
+              task={task}
+              onChange={
+                isOpen
+                  ? undefined
+                  : () => {
+                      writeAgain(membershipId, task);
+                      setAdding('yes');
+                    }
+              }
+            />
+          ))}
         </ul>
       )}
-      {data && tasks.length === 0 && !isOpen && (
+      {data && tasks.length + unanswered.length === 0 && !isOpen && (
         <p className={rows.empty}>
           {translate('No open tasks. Tasks from meetings, and the ones you add, show here.')}
         </p>

@@ -1,6 +1,7 @@
 import { useMutation } from '@tanstack/react-query';
 import type { FormEvent } from 'react';
 import { taskLimits } from '#shared/vocabulary/tasks.ts';
+import { wasLost } from '#web/foundation/ask-again.ts';
 import { linesOf } from '#web/foundation/lines-of.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
@@ -11,34 +12,22 @@ import { Select, TextArea, TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { addTask } from '../public/queries.ts';
+import { addTask, type NewTask } from '../public/queries.ts';
 import style from './my-tasks.module.css';
-import { type TaskClient, TaskClientField } from './task-client-field.tsx';
-import { NEW_TASK } from './unsent-task.ts';
+import { TaskClientField } from './task-client-field.tsx';
+import { emptyTask, NEW_TASK, setAside } from './unsent-task.ts';
 
 type TaskAddFormProps = {
   /** Clients can be looked up in the CRM. */
   hasClients: boolean;
   takesFocus: boolean;
-  /** It was added, or its writer thought better of it. */
+  /** It was added, is on its way, or its writer thought better of it. */
   onDone: () => void;
-};
-
-type Form = {
-  title: string;
-  steps: string;
-  who: string;
-  client: TaskClient | null;
 };
 
 export function TaskAddForm({ hasClients, takesFocus, onDone }: TaskAddFormProps) {
   const me = useMe().me.membership?.id ?? '';
-  const { form, change, sendOnce, clear } = useUnsentForm<Form>(NEW_TASK, {
-    title: '',
-    steps: '',
-    who: me,
-    client: null,
-  });
+  const { form, change, sendOnce, clear } = useUnsentForm(NEW_TASK, emptyTask(me));
   const { title, steps: written } = form;
   const { data: people } = usePeople();
   // Whoever was chosen some days ago may have left since.
@@ -51,10 +40,20 @@ export function TaskAddForm({ hasClients, takesFocus, onDone }: TaskAddFormProps
     onDone();
   };
   const adding = useMutation({
-    mutationFn: () => {
+    mutationFn: async () => {
       const client = (hasClients && form.client) || null;
       const made = { title: title.trim(), steps, assigneeId: who || null, client };
-      return sendOnce(made, (task) => addTask(task, me));
+      let sent: NewTask | undefined;
+      try {
+        await sendOnce(made, (task) => {
+          sent = task;
+          return addTask(task, me);
+        });
+      } catch (error) {
+        if (!sent || !wasLost(error)) throw error;
+        // What is written in the form next is another task.
+        setAside(me, sent);
+      }
     },
     onSuccess: close,
   });

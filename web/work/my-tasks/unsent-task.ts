@@ -1,7 +1,43 @@
-import { unsentKeys } from '#web/foundation/device/unsent.ts';
+import type { Attempt } from '#shared/vocabulary/attempts.ts';
+import { unsentKeys, unsentStore } from '#web/foundation/device/unsent.ts';
+import { NO_ATTEMPTS } from '#web/foundation/send-once.ts';
+import type { NewTask } from '../public/queries.ts';
+import type { TaskClient } from './task-client-field.tsx';
 
 /** Where the device keeps a task that somebody has begun to write. */
 export const NEW_TASK = 'new-task';
 
+export type TaskForm = {
+  title: string;
+  steps: string;
+  who: string;
+  client: TaskClient | null;
+};
+
+/** `me`: the person's membership. */
+export const emptyTask = (me: string): TaskForm => ({ title: '', steps: '', who: me, client: null });
+
 export const isTaskBegun = (membershipId: string | undefined): boolean =>
   membershipId !== undefined && unsentKeys(`${NEW_TASK}.${membershipId}`).length > 0;
+
+const NONE: { tasks: readonly NewTask[] } = { tasks: [] };
+
+/** Tasks whose answers got lost, as they were sent: nobody knows yet whether the server has them. */
+export const unansweredTasks = (me: string) => unsentStore(`unanswered-tasks.${me}`, NONE);
+
+export const setAside = (me: string, task: NewTask): void =>
+  unansweredTasks(me).set(({ tasks }) => ({ tasks: [...tasks, task] }));
+
+export const forgetUnanswered = (me: string, { clientKey }: Attempt): void =>
+  unansweredTasks(me).set(({ tasks }) => ({ tasks: tasks.filter((task) => task.clientKey !== clientKey) }));
+
+/** Back into the form: what becomes of it there takes the place of what was sent. */
+export function writeAgain(me: string, task: NewTask): void {
+  const { clientKey, insteadOf, ...made } = task;
+  const { title, steps, assigneeId, client } = made;
+  const form = `${NEW_TASK}.${me}`;
+  unsentStore(form, emptyTask(me)).set({ title, steps: steps.join('\n'), who: assigneeId ?? '', client });
+  const sent = JSON.stringify(made);
+  unsentStore(`key.${form}`, NO_ATTEMPTS).set({ keys: [...insteadOf, clientKey], sent, at: Date.now() });
+  forgetUnanswered(me, task);
+}

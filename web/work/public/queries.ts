@@ -7,7 +7,7 @@ import { apiRequest, queryString } from '#web/foundation/api.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { appQueryCache, showAnswer } from '#web/foundation/query-cache.ts';
 
-type NewTask = {
+export type NewTask = {
   title: string;
   steps: readonly string[];
   assigneeId: string | null;
