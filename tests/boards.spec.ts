@@ -91,10 +91,13 @@ test('two people draw on one wall', async ({ team }) => {
     await ann.page.keyboard.press('n');
     await draw(ann.page, [[700, 300]]);
     await expect(stageOf(ben.page)).toHaveAttribute('data-items-count', '402');
-    await expect(ann.page.getByRole('textbox', { name: 'Note text' })).toBeFocused();
+    const words = ann.page.getByRole('textbox', { name: 'Note text' });
+    await expect(words).toBeFocused();
+    // From so far away, nobody could read what they write.
+    expect((await words.boundingBox())?.width).toBeCloseTo(200, 0);
     await ann.page.keyboard.type('Call the plumber');
     // A press beside it ends the writing.
-    await draw(ann.page, [[760, 420]]);
+    await draw(ann.page, [[560, 420]]);
     await expect
       .poll(async () => (await itemsOf(ben.api, id)).toSorted((a, b) => b.z - a.z)[0])
       .toMatchObject({ kind: 'note', data: { text: 'Call the plumber' } });

@@ -128,7 +128,7 @@ export function Desk({ store, boardKey, boardId, publicMode, inCall, children }:
       ) : (
         <SelectionButton store={store} rights={rights} />
       )}
-      <NoteBoxes store={store} boardId={boardId} publicMode={publicMode} />
+      <NoteBoxes store={store} boardId={boardId} editing={editing} publicMode={publicMode} />
       {/* Over what is being written. */}
       <BoardNotices store={store}>
         {board?.draft && !publicMode && (

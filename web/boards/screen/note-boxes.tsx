@@ -14,18 +14,21 @@ import { tickLink, useBoardLinks } from '../queries.ts';
 import type { BoardStore } from '../store/board-store.ts';
 import { votesOf } from '../store/content.ts';
 import { useBoardState } from '../store/use-board-state.ts';
+import { writtenBox } from '../writing/look-closer.ts';
 import style from './note-boxes.module.css';
 import { selectedNote } from './selected-note.ts';
 
 type Props = {
   store: BoardStore;
   boardId: string;
+  /** The item whose text is being written. */
+  editing: string | null;
   /** Visitors see no tickets. */
   publicMode: boolean;
 };
 
 /** What one can do with the selected note, beside it. */
-export function NoteBoxes({ store, boardId, publicMode }: Props) {
+export function NoteBoxes({ store, boardId, editing, publicMode }: Props) {
   const noteId = useBoardState(store, selectedNote);
   const hasVotes = useBoardState(
     store,
@@ -36,18 +39,22 @@ export function NoteBoxes({ store, boardId, publicMode }: Props) {
   const link = isFromChat ? links?.find(({ itemId }) => itemId === noteId) : undefined;
   if (!noteId || (!hasVotes && !link)) return null;
   return (
-    <BesideNote store={store} itemId={noteId}>
+    <BesideNote store={store} itemId={noteId} isWritten={noteId === editing}>
       {hasVotes && <NoteVoteBox store={store} itemId={noteId} />}
       {link && <NoteLinkBox boardId={boardId} link={link} />}
     </BesideNote>
   );
 }
 
+type BesideNoteProps = { store: BoardStore; itemId: string; isWritten: boolean; children: ReactNode };
+
 /** Moves with the view, and is therefore apart. */
-function BesideNote({ store, itemId, children }: { store: BoardStore; itemId: string; children: ReactNode }) {
+function BesideNote({ store, itemId, isWritten, children }: BesideNoteProps) {
   const item = useBoardState(store, ({ items }) => items.get(itemId));
   const viewport = useBoardState(store, (state) => state.viewport);
-  const { x, y } = item ? placeBeside(boxOnScreen(viewport, item)) : { x: 0, y: 0 };
+  const { x, y } = item
+    ? placeBeside((isWritten ? writtenBox : boxOnScreen)(viewport, item))
+    : { x: 0, y: 0 };
   return (
     // The board's own left and right are the same in every language.
     <div className={style.boxes} style={{ '--x': `${x}px`, '--y': `${y}px` } as CSSProperties}>

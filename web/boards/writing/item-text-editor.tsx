@@ -13,7 +13,6 @@ import { cachedTextFit } from '#shared/boards/paint/paint-text.ts';
 import { boardRights, isHeldBack, mayChangeItem } from '#shared/boards/rights.ts';
 import { itemFormat } from '#shared/boards/text-fit.ts';
 import { directionOf, fontOf } from '#shared/boards/text-widths.ts';
-import { boardToScreen } from '#shared/boards/view.ts';
 import type { BoardItem } from '#shared/records/boards.ts';
 import { maxItemText } from '#shared/vocabulary/boards.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
@@ -24,7 +23,7 @@ import type { BoardStoreState } from '../store/state.ts';
 import { useBoardState } from '../store/use-board-state.ts';
 import { keepAboveKeyboard } from './above-keyboard.ts';
 import style from './item-text-editor.module.css';
-import { lookCloser } from './look-closer.ts';
+import { lookCloser, writtenBox } from './look-closer.ts';
 import { toggleFormat } from './text-format.ts';
 import { boxFor, type Opened, openText, resized, textOf, textOps } from './written-text.ts';
 
@@ -119,18 +118,19 @@ function Editor({ store, item, onClose, opened, paper }: EditorProps) {
   }, [store]);
 
   // The board moves in every frame, and React need not hear of it.
-  const { x, y } = item;
   useLayoutEffect(() => {
     const follow = () => {
       const { viewport } = store.getState();
-      const at = boardToScreen(viewport, x, y);
+      const { x, y, w } = writtenBox(viewport, item);
+      const zoom = w / item.w;
       const look = place.current?.style;
-      look?.setProperty('--zoom', String(viewport.z));
-      look?.setProperty('transform', `translate(${at.x}px, ${at.y}px) scale(${viewport.z})`);
+      look?.setProperty('--zoom', String(zoom));
+      look?.setProperty('transform', `translate(${x}px, ${y}px) scale(${zoom})`);
+      place.current?.toggleAttribute('data-larger', zoom > viewport.z * 1.01);
     };
     follow();
     return store.subscribe(follow);
-  }, [store, x, y]);
+  }, [store, item]);
 
   useLayoutEffect(() => {
     box.current?.focus({ preventScroll: true });
@@ -250,7 +250,7 @@ function lookOf(
     textDecoration: layout.underline ? 'underline' : undefined,
     lineHeight: `${fit.lineHeight}px`,
     textAlign: layout.align,
-    background: item.kind === 'note' ? noteFill(item.data.colour) : 'transparent',
+    background: item.kind === 'note' ? noteFill(item.data.colour) : 'var(--behind)',
     color: item.kind === 'text' ? inkForTheme(item.data.colour, isDark) : colourOn(item, isDark),
   };
 }

@@ -1,3 +1,5 @@
+import type { Box } from '#shared/boards/item-geometry.ts';
+import { boxOnScreen, clamp, type Viewport } from '#shared/boards/view.ts';
 import type { BoardItem } from '#shared/records/boards.ts';
 import { isPhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import type { BoardStore } from '../store/board-store.ts';
@@ -7,6 +9,8 @@ const READABLE_ZOOM = 0.5;
 /** Around what is written, in screen pixels; above it stands what the person has to know. */
 const SIDE = 16;
 const ABOVE = 140;
+/** The tools stand there. */
+const BELOW = 120;
 
 /**
  * A phone shows a page so small that nobody could read what they write. Answers what leads back to where one was, unless
@@ -25,4 +29,19 @@ export function lookCloser(store: BoardStore, { kind, x, y, w }: BoardItem): () 
     // The keyboard moves the page up and down.
     if (now.z === closer.z && now.x === closer.x) store.setViewport(before);
   };
+}
+
+/**
+ * Where an item is written, in screen pixels. On a large screen the page stays where it is: what would be too small to read
+ * is written larger, over its place.
+ */
+export function writtenBox(view: Viewport, item: BoardItem): Box {
+  const shown = boxOnScreen(view, item);
+  const { clientWidth: width = innerWidth, clientHeight: height = innerHeight } =
+    document.querySelector('.board-stage') ?? {};
+  const z = Math.min(READABLE_ZOOM, (width - 2 * SIDE) / item.w, (height - SIDE - BELOW) / item.h);
+  if (item.kind === 'text' || isPhoneLayout() || view.z >= z) return shown;
+  const [w, h] = [item.w * z, item.h * z];
+  const x = clamp(shown.x + (shown.w - w) / 2, SIDE, width - SIDE - w);
+  return { x, y: clamp(shown.y + (shown.h - h) / 2, SIDE, height - BELOW - h), w, h };
 }
