@@ -27,6 +27,11 @@ test('a guest comes by the link of their e-mail, makes an account and sees one c
   await page.getByRole('button', { name: 'Invite a guest' }).click();
   const form = page.getByRole('form', { name: 'Invite a guest' });
   await form.getByLabel('Their email address').fill('Gus@Mail.example');
+  // Whoever looks at the channel in between finds the address again.
+  await page.keyboard.press('Escape');
+  await expect(form).toBeHidden();
+  await page.getByRole('button', { name: 'Invite a guest' }).click();
+  await expect(form).toContainText('You began this earlier.');
   await expectAccessible(page);
   await form.getByRole('button', { name: 'Send invitation' }).click();
   await expect(page.getByRole('group', { name: 'Guest invitations' })).toContainText('gus@mail.example');

@@ -15,12 +15,15 @@ import { TextField } from '#web/foundation/ui/fields.tsx';
 import { Loading } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { BegunEarlier, useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { isGuestEmail } from './guest-email.ts';
 import { GuestHistoryChoice } from './guest-history-choice.tsx';
 import { GuestSuggestions } from './guest-suggestions.tsx';
 import style from './guests.module.css';
 import { inviteGuest } from './queries.ts';
+
+type GuestForm = { email: string; channelIds: readonly string[]; history: MemberHistory };
 
 type InviteGuestFormProps = {
   id: string;
@@ -32,27 +35,28 @@ type InviteGuestFormProps = {
 /** Invites somebody from outside the company to channels. */
 export function InviteGuestForm({ id, channelId, onSent }: InviteGuestFormProps) {
   const toast = useToast();
-  const atFirst = channelId === undefined ? [] : [channelId];
-  const [email, setEmail] = useState('');
+  const { form, change, clear, store, wasWritten } = useUnsentForm<GuestForm>(
+    `invite-guest.${channelId ?? ''}`,
+    { email: '', channelIds: channelId === undefined ? [] : [channelId], history: 'from_now' },
+  );
+  const { email, channelIds, history } = form;
   /** A suggestion was taken, and nothing typed since. */
   const [isPicked, setPicked] = useState(false);
-  const [chosen, setChosen] = useState<readonly string[]>(atFirst);
-  const [history, setHistory] = useState<MemberHistory>('from_now');
   const hasCrm = useCrmLink().data?.status === 'connected';
-  const canSend = isGuestEmail(email) && chosen.length > 0;
+  const canSend = isGuestEmail(email) && channelIds.length > 0;
   const inviting = useMutation({
-    mutationFn: inviteGuest,
-    onSuccess: (invitation) => {
+    mutationFn: (written: GuestForm) => inviteGuest({ ...written, email: written.email.trim() }),
+    onSuccess: (invitation, sent) => {
       toast(translate('Invitation sent to {email}', { email: invitation.email }));
-      setEmail('');
-      setChosen(atFirst);
-      setHistory('from_now');
+      // The next address may stand there already.
+      if (store.get() !== sent) return;
+      clear();
       onSent();
     },
   });
   function submit(event: FormEvent) {
     event.preventDefault();
-    if (canSend && !inviting.isPending) inviting.mutate({ email: email.trim(), channelIds: chosen, history });
+    if (canSend && !inviting.isPending) inviting.mutate(form);
   }
   return (
     <form
@@ -68,6 +72,7 @@ export function InviteGuestForm({ id, channelId, onSent }: InviteGuestFormProps)
         )}{' '}
         {translate('They get an email with a link and sign in with a Halvo Account.')}
       </p>
+      {wasWritten && <BegunEarlier onAfresh={clear} />}
       <ErrorNotice error={inviting.error} />
       <div>
         <TextField
@@ -84,7 +89,7 @@ export function InviteGuestForm({ id, channelId, onSent }: InviteGuestFormProps)
           spellCheck={false}
           value={email}
           onChange={({ target }) => {
-            setEmail(target.value);
+            change({ email: target.value });
             setPicked(false);
           }}
         />
@@ -93,14 +98,14 @@ export function InviteGuestForm({ id, channelId, onSent }: InviteGuestFormProps)
             typed={email}
             hasCrm={hasCrm}
             onPick={(address) => {
-              setEmail(address);
+              change({ email: address });
               setPicked(true);
             }}
           />
         )}
       </div>
-      <ChannelChoice chosen={chosen} onChange={setChosen} />
-      <GuestHistoryChoice value={history} onChange={setHistory} />
+      <ChannelChoice chosen={channelIds} onChange={(chosen) => change({ channelIds: chosen })} />
+      <GuestHistoryChoice value={history} onChange={(next) => change({ history: next })} />
       <div>
         <Button type="submit" icon={<Mail />} busy={inviting.isPending} disabled={!canSend}>
           {translate('Send invitation')}
