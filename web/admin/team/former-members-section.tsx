@@ -112,8 +112,8 @@ function HandOverDialog({ former, members, onClose }: HandOverDialogProps) {
   const successor = candidates.find(({ id }) => id === chosen) ?? candidates[0];
   const handing = useMutation({
     mutationFn: handOverWork,
-    onSuccess: ({ tickets, mailboxes, channels, conversations }) => {
-      const who = successor?.displayName ?? '';
+    onSuccess: ({ tickets, mailboxes, channels, conversations }, { to }) => {
+      const who = members.find(({ id }) => id === to)?.displayName ?? '';
       toast(
         translate(
           'Handed over to {who}: {tickets} tickets, {mailboxes} mailboxes, {channels} channels, {conversations} conversations',
