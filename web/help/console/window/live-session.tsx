@@ -65,10 +65,10 @@ export function LiveSession({ scope, visit, log, isToolboxOpen, onToolbox, onLea
     setSelection(next);
   }
   function changeTab(next: VisitTab) {
+    onToolbox(false);
     if (next === tab) return;
     setTab(next);
     select(null);
-    onToolbox(false);
     const label = visitTabs.find(({ value }) => value === next)?.label;
     if (label) log.add('viewed', translate('Looked at {view}', { view: translate(label) }));
   }
