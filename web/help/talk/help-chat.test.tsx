@@ -83,6 +83,27 @@ test('a question that fails goes again under its key, and what was typed meanwhi
   expect(area.value).toBe('How do I snooze?\nAnd');
 });
 
+test('a starter that fails stands there again, and not in the text box', async () => {
+  const starters = [{ title: 'How do I snooze?', shotId: 's1' }];
+  const keys: string[] = [];
+  const client = api({
+    info: async () => ({ available: true, open: true, starters, assistant: { name: 'Fenwa' } }),
+    turn: async (_, key) => {
+      keys.push(key);
+      throw new HelpError(0, 'No connection');
+    },
+  });
+  show(client);
+  const area = await box();
+  type(area, 'And');
+  const press = async () => fireEvent.click(await screen.findByRole('button', { name: 'How do I snooze?' }));
+  await press();
+  await screen.findByText('No connection');
+  expect(area.value).toBe('And');
+  await press();
+  expect(keys).toEqual([keys[0], keys[0]]);
+});
+
 test('a question to a chat that has ended is there for the next one', async () => {
   const client = api({
     turn: async () => Promise.reject(new HelpError(404, 'gone')),

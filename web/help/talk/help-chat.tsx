@@ -120,7 +120,8 @@ function Log({
   const { screen, turns, pending, retrying, info } = state;
   const { log, onPicture } = useLogPlace(state, messages.length + (chat.sending ? 1 : 0));
   const isTalk = screen === 'ai' || screen === 'person' || screen === 'ended';
-  const isStarter = (question: string) => info?.starters.some(({ title }) => title === question);
+  const asRead = (question: string) =>
+    info?.starters.some(({ title }) => title === question) ? translateSaid(question) : question;
   return (
     <div ref={log} className={style.place} hidden={isHidden} onLoadCapture={onPicture}>
       <ChatLog aria-label={translate('Messages')} className={style.log}>
@@ -142,7 +143,7 @@ function Log({
           <ul aria-label={translate('Things to ask')} className={style.starters}>
             {info?.starters.map(({ title, shotId }) => (
               <li key={shotId}>
-                <Button variant="secondary" size="sm" onClick={() => chat.ask(title)}>
+                <Button variant="secondary" size="sm" onClick={() => chat.askStarter(title)}>
                   {translateSaid(title)}
                 </Button>
               </li>
@@ -153,7 +154,7 @@ function Log({
           turns.map((turn) =>
             turn.role === 'person' ? (
               <ChatBubble key={turn.id} own>
-                <Words text={isStarter(turn.text) ? translateSaid(turn.text) : turn.text} />
+                <Words text={asRead(turn.text)} />
               </ChatBubble>
             ) : (
               <AssistantTurn key={turn.id} {...{ turn, chat, name }} onArticle={onArticle} />
@@ -162,7 +163,7 @@ function Log({
         {pending && (
           <>
             <ChatBubble own>
-              <Words text={pending.text} />
+              <Words text={asRead(pending.text)} />
             </ChatBubble>
             <Typing name={name} label={translate('{name} is writing', { name })} />
           </>

@@ -63,13 +63,14 @@ export function useHelpChat({ api, owner, page, appName, onNews }: Given) {
     return key;
   }
   const arrived = () => unsent.set((old) => ({ ...old, sent: null }));
-  const giveBack = (words: string) =>
+  /** A starter was not typed: it stands above the text box again. */
+  const giveBack = (words: string, isStarter = false) =>
     unsent.set(({ text: typed, sent }) => ({
-      text: givenBack(words, typed),
+      text: isStarter ? typed : givenBack(words, typed),
       sent: sent && { ...sent, underway: false },
     }));
 
-  async function ask(words: string): Promise<void> {
+  async function ask(words: string, isStarter = false): Promise<void> {
     if (!words || pending) return;
     const key = keyFor(words);
     const asked = talk.current;
@@ -81,7 +82,7 @@ export function useHelpChat({ api, owner, page, appName, onNews }: Given) {
       dispatch({ type: 'answered', question, answer });
     } catch (error) {
       if (asked !== talk.current) return;
-      giveBack(words);
+      giveBack(words, isStarter);
       if (helpErrorStatus(error) === 404) dispatch({ type: 'ended', note: ENDED });
       else dispatch({ type: 'ask-failed', note: helpErrorText(error) });
     }
@@ -167,7 +168,7 @@ export function useHelpChat({ api, owner, page, appName, onNews }: Given) {
     isHandingOver,
     text,
     type: (next: string) => unsent.set((old) => ({ ...old, text: next })),
-    ask: (words: string) => void ask(words.trim()),
+    askStarter: (question: string) => void ask(question, true),
     /** What stands in the text box goes to whoever answers here. */
     send: () => {
       const words = text.trim();
