@@ -87,7 +87,8 @@ test('who is tagged under a ticket that they do not see is let in to just that o
 
 test('commands run by their name, and give the words back when they do not work', async ({ team }) => {
   const ann = await team.join('Ann');
-  const id = makeConversation([ann], { name: 'tea' });
+  const made = { name: 'tea', description: 'Who makes it', createdById: ann.membershipId };
+  const id = makeConversation([ann], made);
   const { page } = ann;
   await page.goto(`/app/chat/${id}`);
   const box = composer(page, 'Message #tea');
@@ -108,6 +109,11 @@ test('commands run by their name, and give the words back when they do not work'
   await box.fill('/shrug Who knows');
   await box.press('Enter');
   await expect(message(page, 'Who knows ¯\\_(ツ)_/¯')).toBeVisible();
+  await box.fill('/topic');
+  await box.press('Enter');
+  await expect(page.getByText('Channel description removed')).toBeVisible();
+  await page.getByRole('button', { name: 'Undo' }).click();
+  await expect(page.getByText('Who makes it').first()).toBeVisible();
   // Nothing of a command waits on the next device.
   await expect.poll(async () => (await (await ann.api.get('/api/v1/chat/drafts')).json()).data).toEqual([]);
 });

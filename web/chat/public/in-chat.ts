@@ -122,5 +122,10 @@ export type CommandInput = OfConversation & {
   say: (text: string) => void;
 };
 
-/** What the writer sees of it: a toast, a note above the text box, another page. */
-export type CommandResult = { toast?: string; note?: ReactNode; leadsTo?: string } | void;
+/** What the writer sees of it: a toast, with a way back where words would be lost, a note above the text box, another page. */
+export type CommandResult = {
+  toast?: string;
+  undo?: (() => Promise<unknown>) | undefined;
+  note?: ReactNode;
+  leadsTo?: string;
+} | void;

@@ -27,10 +27,12 @@ export const ownCommands: Readonly<Record<string, Command>> = {
   topic: {
     icon: <PenLine />,
     isUsable: ({ conversation: { kind, can } }) => kind === 'channel' && can.manage,
-    run: async ({ conversation: { id }, text }) => {
+    run: async ({ conversation: { id, description }, text }) => {
       await changeChannel(id, { description: text || null });
       return {
         toast: text ? translate('Channel description changed') : translate('Channel description removed'),
+        // Enter right after the name removes what a colleague may have written.
+        undo: description ? () => changeChannel(id, { description }) : undefined,
       };
     },
   },

@@ -14,6 +14,7 @@ import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { errorText } from '#web/foundation/ui/errors.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useFailureToast } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
 import type { MessageSender } from '../../data/use-message-sender.ts';
 import { features } from '../../features.ts';
@@ -46,6 +47,7 @@ type Given = {
 /** What one can do by typing "/" and a name into the composer. */
 export function useCommands({ box, store, conversation, sender, people, send }: Given) {
   const toast = useToast();
+  const tellFailure = useFailureToast();
   const navigate = useNavigate();
   const isGuest = useIsGuest();
   const { data: listed } = useQuery({ ...commandsQuery, enabled: !isGuest });
@@ -133,7 +135,14 @@ export function useCommands({ box, store, conversation, sender, people, send }: 
       const given = { conversation, text: words, people, tagged: written.tagged, commands: usable, say };
       try {
         const result = (await command.run(given)) ?? {};
-        if (result.toast) toast(result.toast);
+        const { undo } = result;
+        if (result.toast) {
+          toast(
+            result.toast,
+            'ok',
+            undo && { label: translate('Undo'), onClick: () => void undo().catch(tellFailure) },
+          );
+        }
         if (result.note) tell(result.note);
         // Not when they have gone elsewhere meanwhile.
         if (result.leadsTo && box.current) void navigate(result.leadsTo);
