@@ -24,6 +24,8 @@ export function useFullScreen<Box extends HTMLElement>(): FullScreen<Box> {
     const box = ref.current;
     if (!isFull || !box) return undefined;
     box.showPopover?.();
+    // Keys would go on in what lies behind it: Escape would close a panel there.
+    if (!box.contains(document.activeElement)) box.querySelector('textarea')?.focus({ preventScroll: true });
     const covered = partsBeside(box);
     for (const part of covered) part.inert = true;
     return () => {
