@@ -203,7 +203,13 @@ test('with the keys alone, one changes and deletes a message and goes on from th
   };
   await choose('Edit');
   await expect(page.getByRole('textbox', { name: 'Edit message' })).toBeFocused();
-  await page.keyboard.type(', and a half');
+  await page.keyboard.type(', and');
+  const changing = '**/api/v1/chat/messages/*';
+  await page.route(changing, (route) => route.abort(), { times: 1 });
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('alert')).toContainText('Could not reach');
+  // Whoever is told that it failed still writes there.
+  await page.keyboard.type(' a half');
   await page.keyboard.press('Enter');
   await expect(row(page, 'Message 2, and a half')).toBeFocused();
   await choose('Delete');

@@ -11,8 +11,9 @@ import { unsentStore } from '#web/foundation/device/unsent.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import { useStore } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
+import { errorText } from '#web/foundation/ui/errors.ts';
 import { leaveFocusInRow } from '#web/foundation/ui/leave-focus-in-row.ts';
-import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { takeMessage } from '../data/loaded-messages.ts';
 import { editMessage } from '../data/queries.ts';
@@ -89,7 +90,8 @@ export function MessageEditForm({ message, onDone }: { message: ChatMessage; onD
           onKeyDown={onKeyDown}
         />
       </div>
-      <ErrorNotice error={saving.error} />
+      {/* It leaves the focus where somebody writes. */}
+      {saving.error && <Notice kind="error">{errorText(saving.error)}</Notice>}
       <footer>
         <Button type="submit" size="sm" busy={saving.isPending} disabled={text.trim() === ''}>
           {translate('Save')}
