@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { write } from '#server/core/database.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { addMessage } from '#server/domains/tickets/messages/messages.ts';
-import { makeTicket } from '#server/domains/tickets/public/testing.ts';
+import { addTestMessage, makeTicket } from '#server/domains/tickets/public/testing.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { expect, test } from './support/test.ts';
 
@@ -34,6 +34,35 @@ test('a colleague sees at once who has a ticket and where it stands', async ({ t
   await statusButton(ben.page, 'Done').press('Enter');
   await expect(statusButton(ben.page, 'Done')).toBeFocused();
   await expect(head(ann.page)).toContainText('Done');
+});
+
+test('a long ticket opens at its newest email, which stays in place while the others come above', async ({
+  team,
+}) => {
+  const { page, organizationId } = await team.join('Ann');
+  const id = makeTicket(organizationId);
+  const html = `<p>${'It drips again. '.repeat(60)}</p>`;
+  for (let number = 2; number <= 80; number += 1) addTestMessage(id, { text: `Email ${number}`, html });
+  await page.goto(`/app/tickets/${id}`, { waitUntil: 'commit' });
+  const seen = await page.evaluate(async () => {
+    const emails = document.getElementsByTagName('article');
+    const nextFrame = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+    const topOfLast = () => Math.round(emails[emails.length - 1]?.getBoundingClientRect().top ?? 0);
+    while (emails.length === 0) await nextFrame();
+    // Somebody scrolls before all are there.
+    dispatchEvent(new Event('wheel'));
+    scrollBy({ top: -100, behavior: 'instant' });
+    const [first, before] = [emails.length, topOfLast()];
+    for (let frame = 1; emails.length < 80; frame += 1) {
+      // As a banner would that comes just then. Browsers do not hold the page in place in such a frame.
+      document.documentElement.style.minBlockSize = `${frame}px`;
+      await nextFrame();
+    }
+    return { first, moved: topOfLast() - before };
+  });
+  expect(seen.first).toBeLessThan(80);
+  // The servers of tests have one themselves.
+  expect(Math.abs(seen.moved)).toBeLessThan(40);
 });
 
 test('an email is recalled; undone, its follow-up is in the reply box', async ({ team }) => {

@@ -43,18 +43,23 @@ export function MailHtmlView({
     files.map(({ id, viewable, scan, address }) => ({ id, viewable, scan, address })),
   );
 
+  const lookAtFirst = useEffectEvent((built: BuiltMail) =>
+    setLook(built, size, built.canFold && !print && !showEarlier),
+  );
   useLayoutEffect(() => {
     if (!host.current) return;
     const choices = { files: shownFiles, showPictures, contactButtons, wholeAtOnce: print };
-    setMail(buildMail(host.current, { html, ...choices }));
+    const built = buildMail(host.current, { html, ...choices });
+    // Before any is measured: for each of the many on a ticket, the browser would else lay out the page once more.
+    lookAtFirst(built);
+    setMail(built);
   }, [html, shownFiles, showPictures, contactButtons, print]);
 
   const canFold = mail !== null && mail.canFold && !print;
   const isFolded = canFold && !showEarlier;
   useLayoutEffect(() => {
     if (!mail) return undefined;
-    mail.root.style.setProperty('--mail-size', `${EMAIL_TEXT_SIZE_PX[size]}px`);
-    mail.root.classList.toggle('folded', isFolded);
+    setLook(mail, size, isFolded);
     return print ? undefined : showMail(mail);
   }, [mail, size, isFolded, print]);
 
@@ -107,6 +112,11 @@ export function MailHtmlView({
       )}
     </>
   );
+}
+
+function setLook({ root }: BuiltMail, size: EmailTextSize, isFolded: boolean): void {
+  root.style.setProperty('--mail-size', `${EMAIL_TEXT_SIZE_PX[size]}px`);
+  root.classList.toggle('folded', isFolded);
 }
 
 /** The value of before for as long as the new one says the same. */

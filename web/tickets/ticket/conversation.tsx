@@ -1,5 +1,4 @@
-import { type CSSProperties, useDeferredValue, useEffect, useId, useMemo, useRef, useState } from 'react';
-import type { TicketMessage } from '#shared/records/messages.ts';
+import { type CSSProperties, useEffect, useId, useMemo, useRef } from 'react';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { reportProducts } from '#shared/vocabulary/products.ts';
 import { EMAIL_TEXT_SIZE_PX } from '#shared/vocabulary/signatures.ts';
@@ -12,7 +11,6 @@ import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { asTranslatable } from '../customer-language.ts';
 import { SendHolds } from '../holds/send-holds.tsx';
-import { TicketMessageCard } from '../messages/message-card.tsx';
 import { customerLabel } from '../public/customer-label.ts';
 import { useEmailTextSize } from '../public/text-size/queries.ts';
 import { applyTicket, changeTicket } from '../queries.ts';
@@ -20,6 +18,7 @@ import { LeftReply } from '../reply/left-reply.tsx';
 import { ReplyArea } from '../reply/reply-area.tsx';
 import style from './conversation.module.css';
 import { useOpenAt } from './open-at.ts';
+import { TicketMessages } from './ticket-messages.tsx';
 
 type ConversationProps = {
   ticket: Ticket;
@@ -35,7 +34,6 @@ export function Conversation({ ticket, isLoading }: ConversationProps) {
   const opensAt = useOpenAt(section, messages, isLoading);
   useTranslations(useMemo(() => messages.flatMap((message) => asTranslatable(message) ?? []), [messages]));
   useEffect(() => (section.current ? markWhileWriting(section.current) : undefined), []);
-  const drawn = useDrawnMessages(messages, opensAt);
   const size = EMAIL_TEXT_SIZE_PX[useEmailTextSize()];
   return (
     <section
@@ -49,14 +47,12 @@ export function Conversation({ ticket, isLoading }: ConversationProps) {
       <h2 id={headingId} className={text.hidden}>
         {headingOf(ticket)}
       </h2>
-      {drawn.map((message) => (
-        <TicketMessageCard
-          key={message.id}
-          message={message}
-          ticketId={id}
-          mayReply={can.reply && !deleted && status !== 'spam'}
-        />
-      ))}
+      <TicketMessages
+        messages={messages}
+        ticketId={id}
+        mayReply={can.reply && !deleted && status !== 'spam'}
+        opensAt={opensAt}
+      />
       {!deleted && can.reply && (
         <>
           <SendHolds ticket={ticket} />
@@ -78,24 +74,6 @@ export function Conversation({ ticket, isLoading }: ConversationProps) {
       {(deleted || !can.reply) && <LeftReply ticketId={id} />}
     </section>
   );
-}
-
-/** No message is lower. */
-const MESSAGE_PX = 80;
-
-/**
- * A long conversation shows the message at which it opens first, with as many around it as fill the screen, and the rest right
- * after it. Browsers hold in place what is on the screen while something comes above; where they do not, all come at once.
- */
-function useDrawnMessages(
-  messages: readonly TicketMessage[],
-  opensAt: string | undefined,
-): readonly TicketMessage[] {
-  const isWhole = useDeferredValue(true, !CSS.supports('overflow-anchor', 'auto'));
-  const [around] = useState(() => Math.ceil(innerHeight / MESSAGE_PX));
-  if (isWhole) return messages;
-  const place = messages.findIndex(({ id }) => id === opensAt);
-  return place === -1 ? messages : messages.slice(Math.max(0, place - around), place + around);
 }
 
 /** What the page does for whoever writes an answer, it does without being drawn anew. */
