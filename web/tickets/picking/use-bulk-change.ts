@@ -2,7 +2,7 @@ import { useMutation } from '@tanstack/react-query';
 import type { TicketListItem } from '#shared/records/tickets.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useFailureToast } from '#web/foundation/ui/use-action.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateSaid } from '#web/foundation/words.ts';
 import { postTicketBulk } from '../public/bulk.ts';
 import { type BulkChange, ticketCountPhrase } from './bulk-actions.ts';
 import { refreshTickets } from './queries.ts';
@@ -28,7 +28,7 @@ export function useBulkChange(onDone: () => void) {
         first &&
         translate('{tickets} left as they were: {reason}', {
           tickets: ticketCountPhrase(skipped.length),
-          reason: first.reason,
+          reason: translateSaid(first.reason),
         });
       const told = [change.told(ticketCountPhrase(changed)), left].filter(Boolean).join(' ');
       // What a colleague did to the others meanwhile stays.
