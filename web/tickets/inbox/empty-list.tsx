@@ -64,6 +64,11 @@ export function EmptyList({ place: { view, whose, search }, isNarrowed, change }
         text={translate(
           'Add the address your vavado answers from. Every new conversation that reaches it becomes a ticket here.',
         )}
+        action={
+          <Link to="/app/mailboxes" className={buttonLook()}>
+            {translate('Add a mailbox')}
+          </Link>
+        }
       />
     );
   }
