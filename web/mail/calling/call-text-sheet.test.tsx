@@ -38,13 +38,16 @@ test('a choice for good opens at once the next time, for texts alone', async () 
 });
 
 test('a business app that is gone is forgotten, and the person chooses again', async () => {
-  const apps = vi.fn().mockResolvedValue([{ id: 'quo', name: 'Quo' }]);
-  const open = vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true);
+  const [quo, gone] = [{ id: 'quo', name: 'Quo' }, { id: 'line', name: 'Line 2' }];
+  const apps = vi.fn().mockResolvedValueOnce([gone, quo]).mockResolvedValue([quo]);
+  const open = vi.fn((_kind: string, { id }: { id: string }) => Promise.resolve(id === 'quo'));
   pretendPhone({ platform: 'android', texting: { apps, open } });
   setPreferredApp('call', { kind: 'app', id: 'dialpad', name: 'Dialpad' });
   act(() => void callNumber(TEL, '604-555-0100'));
   await screen.findByText('Dialpad could not be opened on this phone. Choose your calling app again.');
   expect(getPreferredApp('call')).toBeNull();
+  fireEvent.click(await screen.findByRole('button', { name: 'Line 2' }));
+  await vi.waitFor(() => expect(screen.queryByRole('button', { name: 'Line 2' })).toBeNull());
   fireEvent.click(await screen.findByRole('checkbox'));
   fireEvent.click(screen.getByRole('button', { name: 'Quo' }));
   await vi.waitFor(() => expect(screen.queryByRole('dialog')).toBeNull());

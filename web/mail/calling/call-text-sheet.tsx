@@ -29,7 +29,8 @@ export function CallTextSheet() {
     setShowsOwnApps(false);
   }
   function open(asked: ContactRequest, atOwnApps = false) {
-    setRequest(asked);
+    // Anew, so that the apps are looked for again.
+    setRequest({ ...asked });
     setShowsOwnApps(atOwnApps);
     setForGood(false);
   }
@@ -82,7 +83,7 @@ export function CallTextSheet() {
       {showsOwnApps ? (
         <OwnApps
           {...forGood}
-          kind={kind}
+          request={request}
           onOpen={(app) => void openApp(request, app, isForGood)}
           onBack={() => setShowsOwnApps(false)}
         />

@@ -11,23 +11,23 @@ import { AlwaysBox, type ForGood } from './always-box.tsx';
 import style from './call-text-sheet.module.css';
 
 type OwnAppsProps = ForGood & {
-  kind: ContactKind;
+  request: { kind: ContactKind };
   onOpen: (app: PhoneApp) => void;
   onBack: () => void;
 };
 
 /** The business phone apps beside ours. */
-export function OwnApps({ kind, onOpen, onBack, ...forGood }: OwnAppsProps) {
+export function OwnApps({ request, onOpen, onBack, ...forGood }: OwnAppsProps) {
   const { words } = forGood;
   const [apps, setApps] = useState<readonly PhoneApp[]>();
   useEffect(() => {
     let isWanted = true;
     const show = (found: readonly PhoneApp[]) => isWanted && setApps(found);
-    nativeHost?.texting?.apps(kind).then(show, () => show([]));
+    nativeHost?.texting?.apps(request.kind).then(show, () => show([]));
     return () => {
       isWanted = false;
     };
-  }, [kind]);
+  }, [request]);
   const noneFound = nativeHost?.platform === 'ios' ? words.noneFoundOnIphone : words.noneFound;
   return (
     <>
