@@ -55,7 +55,8 @@ export function QimoTicketCard({ ticket, onChange }: CardProps) {
   });
   const { isPending, variables, error } = helping;
   const isAt = (task: TicketTask['task']) => isPending && variables.task === task;
-  const isInTheWay = error instanceof ApiError && error.code === 'draft' && ticket.draft !== null;
+  const isReplacing = isPending && variables.replace === true;
+  const isRefused = error instanceof ApiError && error.code === 'draft' && ticket.draft !== null;
   const draft = (replace: boolean) =>
     helping.mutate({ task: 'draft_reply', instruction: instruction.trim(), replace });
   return (
@@ -119,11 +120,11 @@ export function QimoTicketCard({ ticket, onChange }: CardProps) {
           </Button>
         </form>
       )}
-      {isInTheWay ? (
+      {isRefused || isReplacing ? (
         <Notice kind="warn">
           <div className={style.inTheWay}>
             <p>{translate('This ticket already has a draft someone wrote or changed.')}</p>
-            <Button variant="secondary" size="sm" disabled={isPending} onClick={() => draft(true)}>
+            <Button variant="secondary" size="sm" busy={isReplacing} onClick={() => draft(true)}>
               {translate('Replace it with Halvo Qimo’s')}
             </Button>
           </div>

@@ -38,7 +38,10 @@ test('a choice for good opens at once the next time, for texts alone', async () 
 });
 
 test('a business app that is gone is forgotten, and the person chooses again', async () => {
-  const [quo, gone] = [{ id: 'quo', name: 'Quo' }, { id: 'line', name: 'Line 2' }];
+  const [quo, gone] = [
+    { id: 'quo', name: 'Quo' },
+    { id: 'line', name: 'Line 2' },
+  ];
   const apps = vi.fn().mockResolvedValueOnce([gone, quo]).mockResolvedValue([quo]);
   const open = vi.fn((_kind: string, { id }: { id: string }) => Promise.resolve(id === 'quo'));
   pretendPhone({ platform: 'android', texting: { apps, open } });
