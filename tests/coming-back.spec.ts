@@ -57,6 +57,32 @@ for (const [way, leave] of Object.entries(WAYS)) {
   });
 }
 
+test('a message whose page went before it had left is sent from whatever page comes next', async ({
+  team,
+}) => {
+  const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
+  const { page, api } = ann;
+  const id = makeConversation([ann, ben], { name: 'tea' });
+  const messages = `/api/v1/chat/conversations/${id}/messages`;
+  await page.goto(`/app/chat/${id}`);
+  // On its way for as long as the page is there.
+  await page.route(`**${messages}`, () => {});
+  const box = page.getByRole('form', { name: 'Message #tea' }).getByRole('textbox');
+  await box.fill('We meet at ten');
+  await box.press('Enter');
+  await expect(box).toHaveValue('');
+  const questions: string[] = [];
+  page.on('dialog', (question) => {
+    questions.push(question.type());
+    void question.accept();
+  });
+  await page.goto('/app');
+  expect(questions).toEqual(['beforeunload']);
+  await page.unroute(`**${messages}`);
+  const said = async () => ((await (await api.get(messages)).json()) as MessagePage).messages;
+  await expect.poll(said).toMatchObject([{ text: 'We meet at ten' }]);
+});
+
 test('a window in which somebody else was signed in meanwhile says nothing in their name', async ({
   team,
 }) => {

@@ -5,6 +5,7 @@ import { useArchiveForEveryone } from './channels/archive.tsx';
 import { SwipeRow } from './channels/swipe-row.tsx';
 import { usePrefetchMessages } from './data/prefetch.ts';
 import { useRememberRecentConversations } from './data/recent-conversations.ts';
+import { UnsentMessages } from './data/unsent-messages.tsx';
 import { ScheduledNavLink } from './scheduled/scheduled-nav-link.tsx';
 import { ChannelGroupMenu } from './sidebar/channel-group-menu.tsx';
 import { SpeedDial } from './sidebar/speed-dial.tsx';
@@ -26,6 +27,7 @@ export const parts: FrameParts = {
   ScheduledNavLink,
   SpeedDial,
   SwipeRow,
+  UnsentMessages,
   useArchiveForEveryone,
   usePrefetchMessages,
   useRememberRecentConversations,

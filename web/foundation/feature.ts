@@ -78,6 +78,8 @@ export type FrameParts = Partial<{
   HeldCallBar: ComponentType;
   MeetingRecorderDialog: ComponentType;
   CallTextSheet: ComponentType;
+  /** Sends what earlier pages could not. */
+  UnsentMessages: ComponentType;
   /** Members only. */
   EmailComposeHost: ComponentType;
   /** Only while the app runs inside the CRM's page. */

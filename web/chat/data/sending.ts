@@ -7,7 +7,8 @@ import { conversationPath } from '#shared/vocabulary/paths.ts';
 import { ApiError } from '#web/foundation/api.ts';
 import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
 import { newClientKey } from '#web/foundation/client-key.ts';
-import { thisPage, whenHeirOf } from '#web/foundation/device/page-life.ts';
+import { askBeforeLeaving } from '#web/foundation/device/ask-before-leaving.ts';
+import { thisPage, unlessPageGoes, whenHeirOf } from '#web/foundation/device/page-life.ts';
 import { askNavigate } from '#web/foundation/host.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { sleep } from '#web/foundation/sleep.ts';
@@ -37,6 +38,14 @@ export class SendTimeoutError extends Error {
 const pending = createStore<readonly PendingMessage[]>([]);
 export const subscribePending = pending.subscribe;
 export const allPending = pending.get;
+
+// Whoever closes the page right after they sent something is asked to wait for it.
+pending.subscribe(() =>
+  askBeforeLeaving(
+    pending,
+    pending.get().some(({ failed }) => !failed),
+  ),
+);
 
 const without = (clientKey: string) => (all: readonly PendingMessage[]) =>
   all.filter((message) => message.clientKey !== clientKey);
@@ -85,15 +94,20 @@ export function restoreMessages(writerId: string, toast: Toast): void {
   }
 }
 
-/** What was on its way a moment ago goes on by itself. */
+/** What was on its way a moment ago goes on by itself. Of what has waited longer its writer was not told yet. */
 function takeOver(writerId: string, page: string | undefined, toast: Toast): void {
   // That page may have sent or begun others since.
   const kept = keptMessages(writerId).filter((message) => message.page === page);
   pending.set((all) => [...kept.map((message) => ({ ...message, failed: true })), ...all]);
   for (const message of kept) {
     const { at, failed, lostFiles = [] } = message;
-    const wasSending = !failed && Date.now() - Date.parse(at) < SEND_TIMEOUT_MS;
-    if (wasSending && lostFiles.length === 0) void retryMessage(message, toast);
+    if (failed) continue;
+    const isRecent = Date.now() - Date.parse(at) < SEND_TIMEOUT_MS;
+    if (isRecent && lostFiles.length === 0) void retryMessage(message, toast);
+    else {
+      keepMessage({ ...message, failed: true });
+      if (!isShown(message)) tellOfFailure(message, toast);
+    }
   }
 }
 
@@ -140,6 +154,7 @@ async function deliver(message: PendingMessage, toast: Toast): Promise<void> {
     answer.then(arrived, () => {});
     tellOfPeople(await Promise.race([answer, timeOut(waiting.signal)]), toast);
   } catch (error) {
+    await unlessPageGoes();
     fail(clientKey);
     if (!isShown(message)) tellOfFailure(message, toast);
     // Whoever tries again at once should know why that may fail too.

@@ -1,8 +1,22 @@
 /** Tells the windows of one browser which of their pages are still there. */
 import { newClientKey } from '../client-key.ts';
+import { sleep } from '../sleep.ts';
 
 /** Names this page for the others. */
 export const thisPage = newClientKey();
+
+/** The page is about to go, unless somebody keeps it. Its requests fail before it does. */
+let isGoing = false;
+addEventListener('beforeunload', () => {
+  isGoing = true;
+});
+
+const LAST_MOMENT_MS = 1000;
+
+/** For what would count as failed: a page that goes never comes to the end of this, and leaves it to its heir as it was. */
+export async function unlessPageGoes(): Promise<void> {
+  if (isGoing) await sleep(LAST_MOMENT_MS);
+}
 
 const ends = new Map<string, Promise<void>>();
 

@@ -22,6 +22,7 @@ const COMPANIONS = [
   'HeldCallBar',
   'MeetingRecorderDialog',
   'CallTextSheet',
+  'UnsentMessages',
 ] as const;
 
 /** What is there once beside the screens, and decides itself when it shows. */
