@@ -104,4 +104,15 @@ test('attached files are named and removed with the keys alone', async ({ team }
   await page.getByRole('button', { name: 'Remove Q3.txt' }).press('Enter');
   expect((await removed).status()).toBe(204);
   await expect(page.getByRole('button', { name: 'Remove notes.txt' })).toBeFocused();
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('button', { name: 'Attach files' })).toBeFocused();
+
+  await page.route('**/api/v1/files', (route) => route.abort(), { times: 1 });
+  await choose(page, 'lost.txt');
+  await expect(row(page, 'lost.txt').getByRole('alert')).toBeVisible();
+  await choose(page, 'notes.txt');
+  await page.getByRole('button', { name: 'Remove failed' }).press('Enter');
+  await expect(page.getByRole('button', { name: 'Remove notes.txt' })).toBeFocused();
+  await page.getByRole('button', { name: 'Remove all' }).press('Enter');
+  await expect(page.getByRole('button', { name: 'Attach files' })).toBeFocused();
 });

@@ -1,5 +1,5 @@
 import { Link, TriangleAlert, X } from 'lucide-react';
-import { type MouseEvent, useSyncExternalStore } from 'react';
+import { useSyncExternalStore } from 'react';
 import {
   DEFAULT_LINK_MINUTES,
   fileKind,
@@ -21,6 +21,7 @@ import type { Uploads } from '../public/sending/uploads.ts';
 import type { UploadItem } from '../uploads/attachment.ts';
 import { getUpload, subscribeUploads } from '../uploads/upload-store.ts';
 import { FileName } from './file-name.tsx';
+import { goOnFrom } from './go-on-from.ts';
 import style from './upload-tray.module.css';
 
 type RowProps = { item: UploadItem; uploads: Uploads };
@@ -68,7 +69,8 @@ export function UploadRow({ item, uploads, onShow }: UploadRowProps) {
         label={translate('Remove {name}', { name })}
         icon={<X />}
         onClick={(event) => {
-          focusNeighbour(event);
+          const row = event.currentTarget.closest('li');
+          goOnFrom(event, row?.nextElementSibling ?? row?.previousElementSibling);
           uploads.remove(key);
         }}
       />
@@ -126,11 +128,4 @@ function Lifetime({ item, uploads }: RowProps) {
       ))}
     </select>
   );
-}
-
-/** Whoever removes one file after the other by the keys stays in the list. */
-function focusNeighbour({ currentTarget }: MouseEvent): void {
-  const row = currentTarget.closest('li');
-  const neighbour = row?.nextElementSibling ?? row?.previousElementSibling;
-  neighbour?.querySelector<HTMLElement>(':scope > button:last-child')?.focus();
 }

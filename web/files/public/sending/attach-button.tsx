@@ -4,6 +4,7 @@ import { nativeHost } from '#web/foundation/host.ts';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { attachMark } from '../../tray/go-on-from.ts';
 import type { Uploads } from './uploads.ts';
 
 const AttachSheet = onDemand(async () => (await import('../../attaching/attach-sheet.tsx')).AttachSheet);
@@ -27,6 +28,7 @@ export function AttachButton({ uploads, id, size, box }: AttachButtonProps) {
         label={translate('Attach files')}
         icon={<Paperclip />}
         size={size}
+        {...attachMark}
         onClick={() => (hasSheet ? setAsking(true) : chooser.current?.click())}
       />
       {isAsking && <AttachSheet uploads={uploads} onClose={() => setAsking(false)} />}

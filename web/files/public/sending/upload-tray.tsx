@@ -8,6 +8,7 @@ import { translate, withCommas } from '#web/foundation/words.ts';
 import type { DropNote } from '../../drop/folder-walk.ts';
 import { NameWithQimoButton } from '../../naming/name-with-qimo-button.tsx';
 import type { NamingContext } from '../../queries.ts';
+import { goOnFrom } from '../../tray/go-on-from.ts';
 import { UploadRow } from '../../tray/upload-row.tsx';
 import style from '../../tray/upload-tray.module.css';
 import { isPictureSlide } from '../file-groups.ts';
@@ -49,12 +50,27 @@ export function UploadTray({ uploads, email, naming }: UploadTrayProps) {
           <header>
             <span>{count === 1 ? translate('1 file') : translate('{n} files', { n: count })}</span>
             {failed && (
-              <button type="button" className={text.link} onClick={uploads.removeFailed}>
+              <button
+                type="button"
+                className={text.link}
+                onClick={(event) => {
+                  const tray = event.currentTarget.closest('header')?.parentElement;
+                  goOnFrom(event, tray?.querySelector('li:not([data-state="failed"])'));
+                  uploads.removeFailed();
+                }}
+              >
                 {translate('Remove failed')}
               </button>
             )}
             {naming && <NameWithQimoButton uploads={uploads} context={naming} />}
-            <button type="button" className={text.link} onClick={uploads.removeAll}>
+            <button
+              type="button"
+              className={text.link}
+              onClick={(event) => {
+                goOnFrom(event, null);
+                uploads.removeAll();
+              }}
+            >
               {translate('Remove all')}
             </button>
           </header>

@@ -20,7 +20,12 @@ test('whoever comes back to a text finds its files, also those that were on thei
   expect([open('reply 2').result.current.count, open().result.current.count]).toEqual([0, 0]);
   act(() => again.result.current.clear());
   again.unmount();
-  expect(open('reply 1').result.current.count).toBe(0);
+  const late = open('reply 1');
+  expect(late.result.current.count).toBe(0);
+  late.unmount();
+  // As those of a large folder that somebody dropped before they left.
+  late.result.current.add([note]);
+  expect(open('reply 1').result.current.count).toBe(1);
   vi.unstubAllGlobals();
 });
 

@@ -33,7 +33,7 @@ export function useUploads(options: Options = {}) {
 const keptLists = new Map<string, UploadList>();
 
 function openList({ keptAs = '', ...options }: Options) {
-  const list = keptLists.get(keptAs) ?? createUploadList(options);
+  const list = keptLists.get(keptAs) ?? newList(keptAs, options);
   const subscribe = (listener: () => void) => {
     if (keptAs) keptLists.set(keptAs, list);
     const stop = list.state.subscribe(listener);
@@ -44,6 +44,16 @@ function openList({ keptAs = '', ...options }: Options) {
     };
   };
   return { keptAs, list, subscribe };
+}
+
+/** Files can come to it when its composer is gone: what is in a dropped folder is found one after the other. */
+function newList(keptAs: string, options: UploadOptions): UploadList {
+  const list = createUploadList(options);
+  const keep = () => {
+    if (list.state.get().items.length > 0 && !keptLists.has(keptAs)) keptLists.set(keptAs, list);
+  };
+  if (keptAs) list.state.subscribe(keep);
+  return list;
 }
 
 function sumUp(items: readonly UploadItem[]) {
