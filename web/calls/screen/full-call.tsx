@@ -62,7 +62,12 @@ export function FullCall({ call, sibbo, onMinimize }: FullCallProps) {
   const hasCamera = state.cameraOn || state.people.some(({ cameraOn }) => cameraOn);
   // A board takes its own gestures, so nothing may lie over it.
   const isBoard = isPresenting && call.presenting?.kind === 'board';
-  const canHide = isPresenting ? !isBoard : hasCamera;
+  // With the controls would go the word that nobody listens.
+  const others = call.people.filter(
+    ({ membershipId, state }) => state === 'joined' && membershipId !== call.identity,
+  );
+  const isOnHold = others.length > 0 && others.every(({ held }) => held);
+  const canHide = !isOnHold && (isPresenting ? !isBoard : hasCamera);
   const isHidden = !useControlsVisible() && canHide;
   useHiding({ isPresenting: isPresenting && !isBoard, hasCamera, hasSheet });
   const { isTurned, turn } = useTurning(isPresenting || hasCamera);
@@ -186,7 +191,9 @@ function useLayout(call: Call, inRoom: CallTileData[], { speakerView, pinned }: 
   const { people, identity, answeredAt, presenting } = call;
   // Whoever presents may have lost their connection, and is awaited like others.
   const isShown = presenting !== null && here.has(presenting.by);
-  const others = isShown ? [] : waitingTiles(people, identity, here, answeredAt !== null);
+  const others = waitingTiles(people, identity, here, answeredAt !== null).filter(
+    ({ waiting }) => !isShown || waiting === 'held',
+  );
   return chooseCallLayout([...inRoom, ...others], {
     speakerView,
     lastSpeaker,
