@@ -116,6 +116,20 @@ test('what was said is kept: when its speaker leaves, when the line breaks, and 
   await expect(box(page)).toHaveValue('the quay is here');
 });
 
+test('a voice note waits for whoever went elsewhere while they spoke', async ({ team }) => {
+  const ann = await team.join('Ann');
+  const { page } = ann;
+  const yard = makeConversation([ann], { name: 'yard' });
+  makeConversation([ann], { name: 'office' });
+  await page.goto(`/app/chat/${yard}`);
+  await button(page, 'Record a voice note').click();
+  await expect(page.getByText('0:01')).toBeVisible();
+  await page.getByRole('link', { name: 'office' }).click();
+  await expect(button(page, 'Record a voice note')).toBeVisible();
+  await page.getByRole('link', { name: 'yard' }).click();
+  await expect(page.getByRole('list', { name: 'Files to send' })).toContainText('Voice note');
+});
+
 test('what was said to a customer stands behind the reply, and its photos get good names', async ({
   team,
 }) => {

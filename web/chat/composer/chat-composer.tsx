@@ -119,7 +119,11 @@ function Composer({
     addLate: (spoken) => writeText(store, withSpoken(store.get().text, spoken)),
   };
   const heard = useHeardText();
-  const voice = useVoiceNotes(box, (note) => uploads.add([note]), useIsDictating(store));
+  const voice = useVoiceNotes(box, {
+    onNote: (note) => uploads.add([note]),
+    isWaiting: useIsDictating(store),
+    isKept: true,
+  });
   const frame = useRef<HTMLDivElement>(null);
   const { isFull, toggle, box: fullBox } = useFullScreen<HTMLFormElement>();
   const [showsFormats, setShowsFormats] = useState(false);

@@ -1,6 +1,7 @@
 import { AudioLines, Check, Trash2 } from 'lucide-react';
 import { type MouseEvent, type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
 import { minutesText } from '../countdown.tsx';
+import { useAskBeforeLeaving } from '../device/ask-before-leaving.ts';
 import { IconButton } from '../ui/button.tsx';
 import { translate } from '../words.ts';
 import style from './compose-box.module.css';
@@ -26,14 +27,19 @@ export type VoiceNotes = {
 type State = { seconds: number | null; isStarting: boolean; error: string };
 const IDLE: State = { seconds: null, isStarting: false, error: '' };
 
-/**
- * Lets people speak where they write. `onNote` takes the finished recording. `isWaiting`: somebody dictates there, and a
- * voice note would take the place of that.
- */
+type VoiceNoteOptions = {
+  /** Takes the finished recording. */
+  onNote: (note: File) => void;
+  /** Somebody dictates there, and a voice note would take the place of that. */
+  isWaiting?: boolean;
+  /** What is attached there outlives the box, and so does what somebody said until they left. */
+  isKept?: boolean;
+};
+
+/** Lets people speak where they write. */
 export function useVoiceNotes(
   box: RefObject<HTMLTextAreaElement | null>,
-  onNote: (note: File) => void,
-  isWaiting = false,
+  { onNote, isWaiting = false, isKept = false }: VoiceNoteOptions,
 ): VoiceNotes {
   const [isPossible] = useState(canRecordVoiceNotes);
   const [{ seconds, isStarting, error }, setState] = useState(IDLE);
@@ -43,9 +49,11 @@ export function useVoiceNotes(
     hasLeft.current = false;
     return () => {
       hasLeft.current = true;
-      recording.current?.cancel();
+      if (isKept) recording.current?.finish();
+      else recording.current?.cancel();
     };
-  }, []);
+  }, [isKept]);
+  useAskBeforeLeaving(seconds !== null);
 
   const done = useRef<HTMLButtonElement>(null);
   const goOnByKeys = useGoOnByKeys(seconds !== null, done, box);

@@ -90,7 +90,10 @@ export function WriteBox({
   const mentions = useMentions(box, people);
   const store = useAsStore(value);
   const place = kept?.place ?? store;
-  const voice = useVoiceNotes(box, (note) => uploads?.add([note]), useIsDictating(place));
+  const voice = useVoiceNotes(box, {
+    onNote: (note) => uploads?.add([note]),
+    isWaiting: useIsDictating(place),
+  });
   const text: WrittenText = { box, store, place, addLate: kept?.addLate };
   useEffect(() => {
     // Whoever comes back to a text goes on where they stopped.
