@@ -4,22 +4,27 @@ import type { BoardItem } from '#shared/records/boards.ts';
 import { isPhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import type { BoardStore } from '../store/board-store.ts';
 
-/** The smallest letters of a note are as large as others on a phone then. */
+/** The smallest letters of a new note are as large as others on a phone then, and a smaller one is as wide as that. */
 const READABLE_ZOOM = 0.5;
+const READABLE_WIDTH = 200;
 /** Around what is written, in screen pixels; above it stands what the person has to know. */
 const SIDE = 16;
 const ABOVE = 140;
 /** The tools stand there. */
-const BELOW = 120;
+const BELOW = 170;
+
+const readableZoom = ({ w }: BoardItem, stageWidth: number): number =>
+  Math.min(Math.max(READABLE_ZOOM, READABLE_WIDTH / w), (stageWidth - 2 * SIDE) / w);
 
 /**
  * A phone shows a page so small that nobody could read what they write. Answers what leads back to where one was, unless
  * one has moved on since.
  */
-export function lookCloser(store: BoardStore, { kind, x, y, w }: BoardItem): () => void {
+export function lookCloser(store: BoardStore, item: BoardItem): () => void {
   const before = store.getState().viewport;
   const width = document.querySelector('.board-stage')?.clientWidth ?? innerWidth;
-  const z = Math.min(READABLE_ZOOM, (width - 2 * SIDE) / w);
+  const { kind, x, y, w } = item;
+  const z = readableZoom(item, width);
   // A text on its own is as large as the page was when it was begun.
   if (kind === 'text' || !isPhoneLayout() || before.z >= z) return () => {};
   const closer = { x: x + w / 2 - width / 2 / z, y: y - ABOVE / z, z };
@@ -39,7 +44,7 @@ export function writtenBox(view: Viewport, item: BoardItem): Box {
   const shown = boxOnScreen(view, item);
   const { clientWidth: width = innerWidth, clientHeight: height = innerHeight } =
     document.querySelector('.board-stage') ?? {};
-  const z = Math.min(READABLE_ZOOM, (width - 2 * SIDE) / item.w, (height - SIDE - BELOW) / item.h);
+  const z = Math.min(readableZoom(item, width), (height - SIDE - BELOW) / item.h);
   if (item.kind === 'text' || isPhoneLayout() || view.z >= z) return shown;
   const [w, h] = [item.w * z, item.h * z];
   const x = clamp(shown.x + (shown.w - w) / 2, SIDE, width - SIDE - w);
