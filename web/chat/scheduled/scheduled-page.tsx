@@ -1,7 +1,8 @@
-import { Link } from 'react-router';
+import { Link, Navigate } from 'react-router';
 import type { ScheduledMessage } from '#shared/records/chat.ts';
 import { conversationTitle, useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
 import panel from '#web/foundation/look/panel.module.css';
+import { useIsGuest } from '#web/foundation/me.tsx';
 import { EmptyState } from '#web/foundation/ui/empty-state.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
@@ -13,6 +14,8 @@ import { ScheduledRow } from './scheduled-row.tsx';
 
 export function ScheduledPage() {
   const { edit, dialog } = useEditScheduled();
+  // Their messages go at once.
+  if (useIsGuest()) return <Navigate to="/app/home" replace />;
   return (
     <>
       <PageHead
