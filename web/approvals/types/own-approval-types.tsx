@@ -7,6 +7,7 @@ import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { EmptyState } from '#web/foundation/ui/empty-state.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
+import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate, withDots } from '#web/foundation/words.ts';
 import { archiveType } from '../queries.ts';
 import { ApprovalTypeEditor } from './approval-type-editor.tsx';
@@ -14,8 +15,9 @@ import style from './types.module.css';
 
 export function OwnApprovalTypes({ types }: { types: readonly ApprovalType[] }) {
   const [edited, setEdited] = useState<{ existing?: ApprovalType } | null>(null);
+  const rows = useFocusAround();
   return (
-    <section className={panel.panel}>
+    <section className={panel.panel} tabIndex={-1} aria-label={translate('Your own types')}>
       <header className={panel.head}>
         <h2 className={style.heading}>{translate('Your own types')}</h2>
         <Button variant="ghost" size="sm" icon={<Plus />} onClick={() => setEdited({})}>
@@ -30,7 +32,7 @@ export function OwnApprovalTypes({ types }: { types: readonly ApprovalType[] }) 
           )}
         />
       ) : (
-        <ul aria-label={translate('Your own approval types')} className={panel.rows}>
+        <ul ref={rows} aria-label={translate('Your own approval types')} className={panel.rows}>
           {types.map((type) => (
             <li key={type.id} className={panel.row}>
               <div className={panel.text}>

@@ -7,6 +7,7 @@ import { relativeTime } from '#web/foundation/format.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
+import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { useArchivedChannels } from './queries.ts';
 import style from './team-chat-page.module.css';
@@ -15,9 +16,10 @@ import style from './team-chat-page.module.css';
 export function ArchivedChannels({ onRestore }: { onRestore: (conversation: Conversation) => void }) {
   const { data: channels = [] } = useArchivedChannels();
   const [isOpen, setOpen] = useState(false);
+  const rows = useFocusAround();
   if (channels.length === 0) return null;
   return (
-    <section className={classes(panel.panel, style.archived)}>
+    <section tabIndex={-1} className={classes(panel.panel, style.archived)}>
       <h2>
         <button type="button" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
           <ChevronDown />
@@ -25,7 +27,7 @@ export function ArchivedChannels({ onRestore }: { onRestore: (conversation: Conv
         </button>
       </h2>
       {isOpen && (
-        <ul className={panel.rows}>
+        <ul ref={rows} className={panel.rows}>
           {channels.map((channel) => {
             const { id, lastMessageAt, can } = channel;
             const name = conversationTitle(channel);

@@ -7,6 +7,7 @@ import { EmptyState } from '#web/foundation/ui/empty-state.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
+import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { useEditScheduled } from './edit-scheduled.tsx';
 import { useScheduledMessages } from './queries.ts';
@@ -22,9 +23,9 @@ export function ScheduledPage() {
         title={translate('Scheduled')}
         lead={translate('Messages waiting to be sent. Only you can see them.')}
       />
-      <div className={panel.column}>
+      <section tabIndex={-1} aria-label={translate('Scheduled messages')} className={panel.column}>
         <WaitingMessages onEdit={edit} />
-      </div>
+      </section>
       {dialog}
     </>
   );
@@ -33,6 +34,7 @@ export function ScheduledPage() {
 function WaitingMessages({ onEdit }: { onEdit: (message: ScheduledMessage) => void }) {
   const { data: messages, error } = useScheduledMessages();
   const nameOf = useConversationNames();
+  const rows = useFocusAround();
   if (error && !messages) return <ErrorNotice error={error} />;
   if (!messages) return <SkeletonRows />;
   if (messages.length === 0) {
@@ -45,7 +47,7 @@ function WaitingMessages({ onEdit }: { onEdit: (message: ScheduledMessage) => vo
     );
   }
   const byConversation = Map.groupBy(messages, ({ conversationId }) => conversationId);
-  return [...byConversation].map(([id, waiting]) => (
+  const places = [...byConversation].map(([id, waiting]) => (
     <section key={id} className={panel.panel} aria-label={nameOf(id)}>
       <header className={panel.head}>
         <h2 dir="auto">
@@ -59,6 +61,11 @@ function WaitingMessages({ onEdit }: { onEdit: (message: ScheduledMessage) => vo
       </ul>
     </section>
   ));
+  return (
+    <div ref={rows} className={panel.column}>
+      {places}
+    </div>
+  );
 }
 
 function useConversationNames(): (id: string) => string {
