@@ -43,6 +43,7 @@ const page = await context.newPage();
 await page.goto(`/app/chat/${conversationId}`);
 await page.getByRole('button', { name: 'Attach files' }).waitFor();
 
+const devTools = await context.newCDPSession(page);
 const { processInfo } = await (await browser.newBrowserCDPSession()).send('SystemInfo.getProcessInfo');
 const pages = processInfo.filter(({ type }) => type === 'renderer');
 /** In MB. */
@@ -52,17 +53,29 @@ const pageMemory = () =>
     return total + Math.round(Number(/RssAnon:\s+(\d+)/.exec(status)?.[1]) / 1024);
   }, 0);
 
-/** Attaches a film, and tells how much page and server took at most until it was there, and for how long. */
+/** Without what only waits to be tidied up. */
+async function pageMemoryAtRest(): Promise<number> {
+  // What shows the last film that was sent is still being fetched.
+  await page.waitForTimeout(2000);
+  await devTools.send('HeapProfiler.collectGarbage');
+  await page.waitForTimeout(300);
+  return pageMemory();
+}
+
+/**
+ * Attaches a film, and tells how much page and server took until it was there, and for how long. The page takes most while
+ * the browser decodes the film's first picture.
+ */
 async function send(path: string) {
-  const before = { page: pageMemory(), server: 0 };
-  const most = { ...before };
+  const before = { page: await pageMemoryAtRest(), server: 0 };
+  const sizes: number[] = [];
   const watching = new AbortController();
   const watch = async () => {
-    for await (const _ of setInterval(20, undefined, watching)) most.page = Math.max(most.page, pageMemory());
+    for await (const _ of setInterval(20, undefined, watching)) sizes.push(pageMemory());
   };
-  const watched = watch().catch(() => {});
   await sinceLast();
   before.server = (await sinceLast()).memory;
+  const watched = watch().catch(() => {});
   const start = performance.now();
   const chooser = page.waitForEvent('filechooser');
   await page.getByRole('button', { name: 'Attach files' }).click();
@@ -71,12 +84,14 @@ async function send(path: string) {
   const seconds = ((performance.now() - start) / 1000).toFixed(1);
   watching.abort();
   await watched;
-  most.server = (await sinceLast()).memory;
+  const server = (await sinceLast()).memory;
+  sizes.sort((a, b) => a - b);
   await page.getByRole('form', { name: 'Message #tea' }).getByRole('textbox').press('Enter');
   await page.locator('li[data-state="ready"]').waitFor({ state: 'detached' });
-  const grew = (who: 'page' | 'server') =>
-    `the ${who}'s memory went from ${before[who]} MB to ${most[who]} MB`;
-  console.log(`${basename(path)} went up in ${seconds} s: ${grew('page')}, ${grew('server')} at most.`);
+  console.log(
+    `${basename(path)} went up in ${seconds} s: the page's memory went from ${before.page} MB to ${sizes.at(-1)} MB at most ` +
+      `(${sizes[sizes.length >> 1]} MB half of the time), the server's from ${before.server} MB to ${server} MB.`,
+  );
 }
 
 await send(short);

@@ -22,8 +22,9 @@ export async function hashOf(piece: Blob): Promise<string> {
   }
 }
 
+/** Drawing a film's first picture has to come in between: until then the browser decodes one picture after the other. */
 const nextTurn = (): Promise<void> =>
-  'scheduler' in globalThis && 'yield' in scheduler ? scheduler.yield() : nextMessage();
+  'scheduler' in globalThis ? scheduler.postTask(() => {}, { priority: 'background' }) : nextMessage();
 
 /** Where nobody looks at the page, browsers let its timers wait for a second each. */
 const nextMessage = (): Promise<void> =>

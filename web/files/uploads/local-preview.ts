@@ -48,18 +48,13 @@ export async function videoStill(file: File, most: number): Promise<string | und
       video.addEventListener('error', reject, { once: true });
       timeUp.addEventListener('abort', reject, { once: true });
     });
-  Object.assign(video, { muted: true, playsInline: true, preload: 'auto', src: address });
+  // The very first picture is often black. With a moment in its address, the film is decoded once instead of twice.
+  Object.assign(video, { muted: true, playsInline: true, preload: 'auto', src: `${address}#t=0.1` });
   // Otherwise the browser goes on reading ahead, as if somebody wanted to see all of it.
   video.addEventListener('loadedmetadata', () => Object.assign(video, { preload: 'metadata' }));
   try {
     await next('loadeddata');
-    // The very first picture is often black.
-    const moment = Math.min(0.1, video.duration / 2) || 0;
-    if (moment > 0) {
-      const sought = next('seeked');
-      video.currentTime = moment;
-      await sought;
-    }
+    if (video.seeking) await next('seeked');
     return drawn(video, most);
   } catch {
     return undefined;
