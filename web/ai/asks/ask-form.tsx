@@ -41,7 +41,7 @@ export function AskForm({ box, unsent, place, busy, isChanging, onAsk, onStartOv
       <VoiceTextField
         ref={box}
         autoFocus
-        rows={3}
+        rows={2}
         maxLength={LONGEST}
         dir="auto"
         label={labelFor(place, talk.hasAnswer)}
