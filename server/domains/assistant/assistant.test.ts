@@ -1,5 +1,5 @@
 import { afterAll, beforeEach, expect, test } from 'vitest';
-import { fromNow, moveClock } from '#server/core/clock.ts';
+import { fromNow, moveClock, nowInMs } from '#server/core/clock.ts';
 import { all, insert, run, sql, update, write } from '#server/core/database.ts';
 import { jobs } from '#server/core/jobs.ts';
 import { settings } from '#server/core/settings.ts';
@@ -419,6 +419,18 @@ test('chats are forgotten after 90 days without a word', async () => {
   await expect.poll(left).toBe(0);
   moveClock(-91 * DAY_MS);
   stop?.();
+});
+
+test('in the morning, whoever wrote last evening has waited for a day', async () => {
+  const { ann, ticket } = await team();
+  const morning = new Date(nowInMs()).setUTCHours(24 + 8, 0, 0, 0);
+  const ahead = morning - nowInMs();
+  passTime(ahead);
+  const at = fromNow(-15 * HOUR_MS);
+  ticket('No hot water', { assigneeId: ann.membershipId }, { at });
+  const { items } = (await ann.ask<SibboDay>('GET', '/sibbo/agent/day')).body;
+  expect(items).toMatchObject([{ kind: 'reply', ticket: { waitingDays: 1 } }]);
+  moveClock(-ahead);
 });
 
 test('after four rounds of looking up there is an answer, also where one breaks off', async () => {

@@ -2,17 +2,15 @@
 
 import type { Member } from '#server/core/accounts.ts';
 import { fromAreas } from '#server/core/areas.ts';
-import { nowInMs } from '#server/core/clock.ts';
 import { get, sql } from '#server/core/database.ts';
 import { daysAfter, startOfDay } from '#server/core/days.ts';
 import { firstNameOf } from '#server/domains/people/public/members.ts';
-import { timezoneOf, todayOf } from '#server/domains/settings/public/vavado-settings.ts';
+import { countingDays, timezoneOf, todayOf } from '#server/domains/settings/public/vavado-settings.ts';
 import { draftedAmong, newTicketCount, remindedTickets } from '#server/domains/tickets/public/for-today.ts';
 import { ticketsWaitingFor } from '#server/domains/tickets/public/ticket-lines.ts';
 import type { DayItem, DayTicket, SibboDay } from '#shared/records/sibbo.ts';
 import type { TicketLine } from '#shared/records/tickets.ts';
 import type { LookupData } from '#shared/rules/sibbo-lookups.ts';
-import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { dayInCalendars } from './day-in-calendars.ts';
 import { dayInCrm } from './day-in-crm.ts';
 
@@ -51,12 +49,13 @@ function ticketsFor(member: Member): DayItem[] {
     member,
     waiting.map(({ id }) => id),
   );
+  const daysSince = countingDays(organizationId);
   const asTicket = (ticket: TicketLine, since: string | null): DayTicket => ({
     id: ticket.id,
     number: ticket.number,
     subject: ticket.subject,
     customer: ticket.customer?.name || ticket.customer?.email || null,
-    waitingDays: since === null ? 0 : Math.max(0, Math.floor((nowInMs() - Date.parse(since)) / DAY_MS)),
+    waitingDays: since === null ? 0 : daysSince(since),
     priority: ticket.priority,
     hasDraft: drafted.has(ticket.id),
   });

@@ -3,9 +3,10 @@
  * managers would read there what came to a colleague's own mailbox.
  */
 
-import { fromNow, nowInMs } from '#server/core/clock.ts';
+import { fromNow } from '#server/core/clock.ts';
 import { all, get, type Sql, sql } from '#server/core/database.ts';
 import { isSeenByAll } from '#server/domains/mail/public/access.ts';
+import { countingDays } from '#server/domains/settings/public/vavado-settings.ts';
 import type { CheckinEngineInput } from '#shared/rules/qimo-reviews.ts';
 import { DAY_MS } from '#shared/vocabulary/durations.ts';
 
@@ -39,6 +40,7 @@ export function weekRecord(organizationId: string, language: string): CheckinEng
     };
   };
   const inView = (which: Sql) => count(sql`tickets where ${ours} and ${which}`);
+  const daysSince = countingDays(organizationId);
   const standingStill = (which: Sql, most: number) =>
     all<{ ref: string; subject: string; customer: string | null; at: string }>(
       sql`select id as ref, subject, customerName as customer, lastMessageAt as at from tickets
@@ -48,7 +50,7 @@ export function weekRecord(organizationId: string, language: string): CheckinEng
       ref,
       subject: subject.slice(0, 300).toWellFormed(),
       customer: customer?.slice(0, 200).toWellFormed() ?? null,
-      days: Math.max(0, Math.floor((nowInMs() - Date.parse(at)) / DAY_MS)),
+      days: daysSince(at),
     }));
   const business = get<{ name: string }>(sql`select name from organizations where id = ${organizationId}`);
   return {

@@ -9,6 +9,7 @@ import { Refusal } from '#server/core/refusal.ts';
 import { namedMembers, thoseWho } from '#server/domains/people/public/members.ts';
 import type { VavadoSettings } from '#shared/records/settings.ts';
 import type { VavadoSettingsChange } from '#shared/rules/vavado-settings.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 
 /** People and channels are stored by their ids. */
 type StoredSettings = Required<VavadoSettingsChange>;
@@ -120,6 +121,13 @@ export const todayOf = (organizationId: string): string => dayAt(nowInMs(), time
 export function startOfToday(organizationId: string): string {
   const zone = timezoneOf(organizationId);
   return new Date(startOfDay(dayAt(nowInMs(), zone), zone)).toISOString();
+}
+
+/** How many days ago a time was for the organization: what came last evening came yesterday. */
+export function countingDays(organizationId: string): (time: string) => number {
+  const zone = timezoneOf(organizationId);
+  const today = Date.parse(dayAt(nowInMs(), zone));
+  return (time) => Math.max(0, (today - Date.parse(dayAt(Date.parse(time), zone))) / DAY_MS);
 }
 
 function changedSettings(organizationId: string): Partial<StoredSettings> {

@@ -3,19 +3,17 @@
 import type { Member } from '#server/core/accounts.ts';
 import { fromAreas } from '#server/core/areas.ts';
 import type { SibboLookups } from '#server/core/assistant.ts';
-import { nowInMs } from '#server/core/clock.ts';
 import { all, anyOf, get, sql } from '#server/core/database.ts';
 import { daysAfter, startOfDay } from '#server/core/days.ts';
 import { forbidden } from '#server/core/refusal.ts';
 import { hiddenMailboxes } from '#server/domains/mail/public/access.ts';
 import { shownText } from '#server/domains/mail/public/shown-text.ts';
 import { firstNameOf, membersWho } from '#server/domains/people/public/members.ts';
-import { timezoneOf, todayOf } from '#server/domains/settings/public/vavado-settings.ts';
+import { countingDays, timezoneOf, todayOf } from '#server/domains/settings/public/vavado-settings.ts';
 import type { TicketListItem } from '#shared/records/tickets.ts';
 import type { LookupData, NamedRef, TicketBrief } from '#shared/rules/sibbo-lookups.ts';
 import type { TicketListQuery } from '#shared/rules/tickets.ts';
 import { shorten } from '#shared/texts/shorten.ts';
-import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { splitQuoted } from '#shared/vocabulary/quoted-text.ts';
 import { type LookupView, sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
 import { ticketCounts } from '../inbox/counts.ts';
@@ -42,12 +40,13 @@ export const ticketLookups: SibboLookups = {
       ...(clientId && { clientId }),
       limit: limit + 1,
     });
-    return { tickets: asBriefs(found.slice(0, limit)), more: found.length > limit };
+    return { tickets: asBriefs(member, found.slice(0, limit)), more: found.length > limit };
   },
 
   'ticket.read': (member, { ticketId }) => {
     visibleTicket(ticketId, member);
     const [ticket] = asBriefs(
+      member,
       listItems(member.organizationId, sql`select rowKey from tickets where id = ${ticketId}`),
     );
     if (!ticket) throw new Error('A ticket that somebody sees is there.');
@@ -87,7 +86,8 @@ function needSight({ permissions }: Member): void {
 const namedOnes = (query: ReturnType<typeof sql>): NamedRef[] =>
   all<NamedRef>(query).map(({ id, name }) => ({ id, name: shorten(name, 160) }));
 
-function asBriefs(tickets: readonly TicketListItem[]): TicketBrief[] {
+function asBriefs({ organizationId }: Member, tickets: readonly TicketListItem[]): TicketBrief[] {
+  const daysSince = countingDays(organizationId);
   const previews = shownPreviews(tickets.map(({ id }) => id));
   return tickets.map((ticket) => {
     const { id, assignee, category, customer, client, lastMessageAt } = ticket;
@@ -101,7 +101,7 @@ function asBriefs(tickets: readonly TicketListItem[]): TicketBrief[] {
       category: category && { id: category.id, name: shorten(category.name, 160) },
       customer: customer && shorten(customer.name || customer.email || '', 80),
       client: client && { id: client.id, name: shorten(client.name, 160) },
-      waitingDays: Math.max(0, Math.floor((nowInMs() - Date.parse(lastMessageAt)) / DAY_MS)),
+      waitingDays: daysSince(lastMessageAt),
       hasDraft: ticket.draftBy !== null && !ticket.draftNoReply,
       preview: previews.get(id) ?? '',
     };
