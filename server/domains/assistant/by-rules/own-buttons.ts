@@ -44,7 +44,8 @@ function waiting(input: AgentEngineInput): object {
   if (mine === undefined) return lookInto(search('mine', 25));
   if (!mine || mine.data.tickets.length === 0) return answer(fromYou(0));
   const { tickets: list, more } = mine.data;
-  const [longest] = longestFirst(list);
+  // Of many, these are the latest.
+  const [longest] = more ? [] : longestFirst(list);
   return answer(
     lines(fromYou(list.length, more), longest && longest.waitingDays > 0 && longestText(longest)),
     {
@@ -59,6 +60,12 @@ function waitingLongest(input: AgentEngineInput): object {
   if (all === undefined) return lookInto(search('needs_reply', 50));
   const [longest] = longestFirst(all?.data.tickets ?? []);
   if (!all || !longest) return answer('No ticket needs a reply.');
+  if (all.data.more) {
+    const n = all.data.tickets.length;
+    return answer(
+      lines(`More than ${n} tickets need a reply.`, 'Those at the end of the inbox have waited longest.'),
+    );
+  }
   const { id } = longest;
   return answer(longestText(longest), { sources: [{ lookupId: all.id, kind: 'ticket', id, label: '' }] });
 }
@@ -70,8 +77,9 @@ function longestText({ customer, number, waitingDays: n }: TicketBrief): string 
 }
 
 type Tickets = LookupData<'tickets.search'>['tickets'];
+/** They come with the latest first, and many have waited for as many days. */
 const longestFirst = (tickets: Tickets): Tickets =>
-  tickets.toSorted((one, other) => other.waitingDays - one.waitingDays);
+  tickets.toReversed().toSorted((one, other) => other.waitingDays - one.waitingDays);
 
 function inbox(input: AgentEngineInput): object {
   const overview = found(input, 'inbox.overview');

@@ -136,6 +136,7 @@ test.each([
   ['Add a task: buy milk tomorrow at 9', 'task: Buy milk tomorrow at 9'],
   ['Remember that I don’t work on Fridays', 'remember: I don’t work on Fridays'],
   ['Show me my tickets', 'tickets.search'],
+  ['Who has waited longest?', 'Helen Ashworth has waited longest, since today.'],
   ['Which tickets are urgent?', 'I found no ticket like that.'],
   ['What is ticket #2 about?', 'David Okafor: “Helen Ashworth told me about you.”'],
   [
