@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import sharp from 'sharp';
-import { get, sql } from '#server/core/database.ts';
+import { all, get, sql } from '#server/core/database.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { expect, test } from './support/test.ts';
 
@@ -58,6 +58,38 @@ test('a problem is reported from the account menu, and no typed word is lost on 
   await expect(sheet(page)).toBeHidden();
   await openReport(page);
   await expect(words).toHaveValue('');
+});
+
+test('a report whose answer got lost is sent again as the same one, and another one typed over it is new', async ({
+  team,
+}) => {
+  const { page, membershipId } = await team.join('Ann');
+  await page.goto('/app/language');
+  await openReport(page);
+  const words = sheet(page).getByLabel('What went wrong?');
+  const send = sheet(page).getByRole('button', { name: 'Send' });
+  const loseAnswer = async () => {
+    await page.route('**/bug-reports', async (route) => {
+      await route.fetch();
+      await route.abort();
+    });
+    await send.click();
+    await expect(sheet(page).getByRole('alert')).toContainText('Check your connection and try again.');
+    await page.unrouteAll();
+  };
+  await words.fill('The list stays empty');
+  await loseAnswer();
+  await words.press('End');
+  await words.pressSequentially(' today');
+  await loseAnswer();
+  await words.press('ControlOrMeta+a');
+  await words.pressSequentially('No sound in calls');
+  await send.click();
+  await expect(page.getByText(/has it \(#\d+\)\.$/)).toBeVisible();
+  const reports = all<{ text: string }>(
+    sql`select text from bugReports where membershipId = ${membershipId} order by number`,
+  );
+  expect(reports.map(({ text }) => text)).toEqual(['The list stays empty today', 'No sound in calls']);
 });
 
 test('a phone’s screenshot goes along with what was drawn on it', async ({ team, server }) => {

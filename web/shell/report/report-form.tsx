@@ -37,7 +37,7 @@ export function ReportForm({ screenshot, onClose }: ReportFormProps) {
   const userId = useMe().me.user.id;
   const [screen] = useState(() => (location.pathname + location.search).slice(0, REPORT_CUTS.screen));
   const [draft, setDraft] = useState(() => keptDraft(userId));
-  const [clientKey] = useState(draft.clientKey ?? newClientKey);
+  const [clientKey, setClientKey] = useState(draft.clientKey ?? newClientKey);
   const [marked, setMarked] = useState<Blob | null>(null);
   const [withScreenshot, setWithScreenshot] = useState(true);
   const [sending, setSending] = useState(false);
@@ -51,7 +51,10 @@ export function ReportForm({ screenshot, onClose }: ReportFormProps) {
   useCloseOnLeaving(close);
 
   const write = (change: Partial<ReportDraft>) => {
-    const written = { ...draft, ...change, clientKey };
+    // The former one may have arrived although its answer got lost: one begun anew must not replace it.
+    const isBegunAnew = change.text !== undefined && change.text.trim().length < 2;
+    const written = { ...draft, ...change, clientKey: isBegunAnew ? newClientKey() : clientKey };
+    setClientKey(written.clientKey);
     setDraft(written);
     keepDraft(userId, written);
   };
