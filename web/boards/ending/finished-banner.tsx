@@ -60,7 +60,9 @@ function endingText({ board }: BoardStoreState): string | null {
   if (!finished) {
     if (minutesLeft === null || minutesLeft > 5) return null;
     const n = Math.max(0, minutesLeft);
-    return translate('This board finishes in {n} minutes. The PDF goes to {place}.', { n, place });
+    return n === 1
+      ? translate('This board finishes in 1 minute. The PDF goes to {place}.', { place })
+      : translate('This board finishes in {n} minutes. The PDF goes to {place}.', { n, place });
   }
   if (finished.pdfPosted) return translate('This board has finished. The PDF is in {place}.', { place });
   if (!finished.pdfWanted) return translate('This board has finished. No PDF was sent.');
