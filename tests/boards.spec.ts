@@ -124,6 +124,15 @@ test('two people draw on one wall', async ({ team }) => {
     expect(moved.length).toBeGreaterThan(300);
     const distances = new Set(moved.map(({ id: itemId, x }) => Math.round(x - (before.get(itemId)?.x ?? 0))));
     expect([...distances]).toHaveLength(1);
+    // And deleted.
+    await draw(ann.page, [
+      [4, 80],
+      [width - 4, height - 80],
+    ]);
+    await ann.page.keyboard.press('Delete');
+    await expect(stageOf(ben.page)).toHaveAttribute('data-items-count', /^\d{1,2}$/);
+    await ann.page.keyboard.press('Control+z');
+    await expect(stageOf(ben.page)).toHaveAttribute('data-items-count', '402');
   });
 
   await test.step('undo takes back one’s own stroke', async () => {

@@ -7,8 +7,8 @@ import {
   widened,
 } from '#shared/boards/item-geometry.ts';
 import type { BoardItem } from '#shared/records/boards.ts';
-import { maxOpIds } from '#shared/vocabulary/boards.ts';
 import { clientPoint, type Desk, type Gesture } from './gesture.ts';
+import { deleteOps } from './many-items.ts';
 
 /** In screen pixels, beyond half the width of a line. */
 const ERASER_REACH = 10;
@@ -34,8 +34,7 @@ export function startErase(desk: Desk, event: PointerEvent): Gesture {
     pointerType: event.pointerType,
     move: erase,
     end: (isCancelled) => {
-      const ids = [...hit].filter((id) => desk.items.scene.byId.has(id)).slice(0, maxOpIds);
-      if (!isCancelled && ids.length > 0) desk.store.commit([{ type: 'delete', ids }]);
+      if (!isCancelled) desk.store.commit(deleteOps(desk.store, hit));
       showAll();
     },
     drop: showAll,

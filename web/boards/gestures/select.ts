@@ -3,9 +3,9 @@ import { type Box, boundsOf, inksOnNote, itemsInRect, type Point } from '#shared
 import { BOARD_ACCENT } from '#shared/boards/paint/colours.ts';
 import { tenth } from '#shared/boards/placing.ts';
 import { mayChangeItem } from '#shared/boards/rights.ts';
-import type { BoardItem, BoardOp } from '#shared/records/boards.ts';
-import { maxOpIds } from '#shared/vocabulary/boards.ts';
+import type { BoardItem } from '#shared/records/boards.ts';
 import { clientPoint, type Desk, DRAG_SLOP, type Gesture } from './gesture.ts';
+import { moveOps } from './many-items.ts';
 
 /** A rectangle that chooses what it touches; with Shift it adds to what is chosen. */
 export function startMarquee(desk: Desk, event: PointerEvent): Gesture {
@@ -97,16 +97,4 @@ export function startMove(
     },
     drop: () => desk.items.drop(),
   };
-}
-
-/** One change names so many items at most. What lies in a frame moves with it, and is not named again. */
-export function moveOps(items: readonly BoardItem[], dx: number, dy: number): BoardOp[] {
-  if (dx === 0 && dy === 0) return [];
-  const moved = new Set(items.map(({ id }) => id));
-  const ids = items.filter(({ groupId }) => !groupId || !moved.has(groupId)).map(({ id }) => id);
-  const ops: BoardOp[] = [];
-  for (let first = 0; first < ids.length; first += maxOpIds) {
-    ops.push({ type: 'move', ids: ids.slice(first, first + maxOpIds), dx, dy });
-  }
-  return ops;
 }

@@ -1,7 +1,6 @@
-import { maxOpIds } from '#shared/vocabulary/boards.ts';
 import { isWriting } from '#web/foundation/is-writing.ts';
 import type { Desk } from '../gestures/gesture.ts';
-import { moveOps } from '../gestures/select.ts';
+import { deleteOps, moveOps } from '../gestures/many-items.ts';
 
 const ARROWS: Readonly<Record<string, readonly [x: number, y: number]>> = {
   ArrowLeft: [-1, 0],
@@ -29,7 +28,7 @@ export function pressKey(desk: Desk, event: KeyboardEvent): void {
   else if (selection.size === 0) return;
   else if (event.key === 'Delete' || event.key === 'Backspace') {
     event.preventDefault();
-    if (canEdit) store.commit([{ type: 'delete', ids: [...selection].slice(0, maxOpIds) }]);
+    if (canEdit) store.commit(deleteOps(store, selection));
     store.clearSelection();
   } else if (ARROWS[event.key] && canEdit) {
     event.preventDefault();

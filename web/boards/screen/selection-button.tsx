@@ -3,9 +3,9 @@ import { useMemo } from 'react';
 import { itemBounds, union } from '#shared/boards/item-geometry.ts';
 import { type BoardRights, mayChangeItem } from '#shared/boards/rights.ts';
 import { boardToScreen } from '#shared/boards/view.ts';
-import { maxOpIds } from '#shared/vocabulary/boards.ts';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { deleteOps } from '../gestures/many-items.ts';
 import type { BoardStore } from '../store/board-store.ts';
 import { useBoardState } from '../store/use-board-state.ts';
 import style from './board-screen.module.css';
@@ -38,7 +38,7 @@ function DeleteButton({ store, box, isNote }: { store: BoardStore; box: Box; isN
   // Beside a note stand its votes and what it is about.
   const below = Math.max(bottom + 8, top + (isNote ? 108 : 52));
   const deleteSelection = () => {
-    store.commit([{ type: 'delete', ids: [...store.getState().selection].slice(0, maxOpIds) }]);
+    store.commit(deleteOps(store, store.getState().selection));
     store.clearSelection();
   };
   return (
