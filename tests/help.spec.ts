@@ -88,6 +88,7 @@ test('somebody asks, is not helped, and gets a person at Halvo Support', async (
   await page.getByRole('button', { name: 'Continue as Ann' }).click();
   await expect(page.getByRole('list', { name: 'Things to ask' })).toBeVisible();
   const box = page.getByRole('textbox', { name: 'Ask Fenwa' });
+  await expect(box).toBeFocused();
   await box.fill('How do I make a channel?');
   // The question arrives, and the line is dead before the answer comes.
   await loseAnswers(page, '**/help/turns');

@@ -1,10 +1,12 @@
 /** One help chat: what it shows, and what the person can do there. */
 import { useCallback, useEffect, useEffectEvent, useReducer, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import type { HelpSession } from '#shared/records/help.ts';
 import type { PersonChatMessage } from '#shared/records/live-chat.ts';
 import { wordKey } from '#shared/words.ts';
 import { SUPPORT_EMAIL } from '#web/foundation/build-settings.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
+import { useSmallTouchScreen } from '#web/foundation/compose/small-touch-screen.ts';
 import { unsentStore } from '#web/foundation/device/unsent.ts';
 import { useStore } from '#web/foundation/store.ts';
 import { translate } from '#web/foundation/words.ts';
@@ -43,6 +45,7 @@ export function useHelpChat({ api, owner, page, appName, onNews }: Given) {
   const unsent = unsentStore<Unsent>(`help.${owner}`, NOTHING);
   const { text } = useStore(unsent);
   const box = useRef<HTMLTextAreaElement>(null);
+  const isSmall = useSmallTouchScreen();
   /** Counts the talks of this page: an answer to an earlier one says nothing in the next. */
   const talk = useRef(0);
 
@@ -182,8 +185,12 @@ export function useHelpChat({ api, owner, page, appName, onNews }: Given) {
         ...(page && { page }),
         ...(appName && { app: appName }),
       });
-      begin(started.id);
-      dispatch({ type: 'session', session: started });
+      flushSync(() => {
+        begin(started.id);
+        dispatch({ type: 'session', session: started });
+      });
+      // On a phone the keyboard would cover the things to ask.
+      if (!isSmall) box.current?.focus();
     },
     tryAgain: async (turnId: string) => {
       if (state.retrying) return;
