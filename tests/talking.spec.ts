@@ -116,10 +116,10 @@ test('what was said is kept: when its speaker leaves, when the line breaks, and 
   await expect(box(page)).toHaveValue('the quay is here');
 });
 
-test('a voice note waits for whoever went elsewhere while they spoke', async ({ team }) => {
-  const ann = await team.join('Ann');
+test('a voice note waits for whoever went elsewhere while they spoke, or took a call', async ({ team }) => {
+  const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
   const { page } = ann;
-  const yard = makeConversation([ann], { name: 'yard' });
+  const yard = makeConversation([ann, ben], { name: 'yard' });
   makeConversation([ann], { name: 'office' });
   await page.goto(`/app/chat/${yard}`);
   await button(page, 'Record a voice note').click();
@@ -127,7 +127,15 @@ test('a voice note waits for whoever went elsewhere while they spoke', async ({ 
   await page.getByRole('link', { name: 'office' }).click();
   await expect(button(page, 'Record a voice note')).toBeVisible();
   await page.getByRole('link', { name: 'yard' }).click();
-  await expect(page.getByRole('list', { name: 'Files to send' })).toContainText('Voice note');
+  const notes = page.getByRole('list', { name: 'Files to send' }).getByText(/^Voice note/);
+  await expect(notes).toHaveCount(1);
+
+  await button(page, 'Record a voice note').click();
+  await ben.page.goto(`/app/chat/${yard}`);
+  await button(ben.page, 'Start a call').click();
+  await button(page, 'Accept').click();
+  await button(page, 'Minimize').click();
+  await expect(notes).toHaveCount(2);
 });
 
 test('what was said to a customer stands behind the reply, and its photos get good names', async ({

@@ -4,6 +4,7 @@ import type { JoinCall } from '#shared/rules/calls.ts';
 import { voiceNoteRegistry } from '#web/files/public/voice-note-registry.ts';
 import { callStore, PARKED_CALL } from '#web/foundation/call-state.ts';
 import { keepOnDevice } from '#web/foundation/device/device-storage.ts';
+import { finishRecordings } from '#web/foundation/dictation/record-sound.ts';
 import { sleep } from '#web/foundation/sleep.ts';
 import { joinCall, postCall, readCall, readOwnCall, workIn } from '../queries.ts';
 import { askSoon, keepAlive } from './alive.ts';
@@ -305,6 +306,7 @@ export async function makeActive(organizationId: string): Promise<void> {
 }
 
 function pauseOtherMedia(): void {
+  finishRecordings();
   voiceNoteRegistry.pauseAll();
   for (const media of document.querySelectorAll<HTMLMediaElement>('audio, video')) {
     if (!media.paused && !media.srcObject) media.pause();

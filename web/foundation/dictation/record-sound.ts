@@ -25,6 +25,14 @@ export const canRecord = (): boolean => 'MediaRecorder' in globalThis && 'mediaD
 /** A media type without what it adds about the coding. */
 export const baseMediaType = (type: string): string => (type.split(';')[0] ?? '').trim().toLowerCase();
 
+/** What ends each of those that run. */
+const running = new Set<() => void>();
+
+/** What people say next is for somebody else, as in a call. What they said by then is kept. */
+export function finishRecordings(): void {
+  for (const end of running) end();
+}
+
 /** Asks for the microphone and begins. */
 export async function recordSound({ audio, recorder, mostSeconds, onTime }: Wanted): Promise<Recording> {
   const microphone = await navigator.mediaDevices.getUserMedia({ audio });
@@ -46,12 +54,14 @@ export async function recordSound({ audio, recorder, mostSeconds, onTime }: Want
       seconds = elapsed();
       machine.stop();
     };
+    running.add(end);
     const timer = setInterval(() => {
       onTime(Math.min(elapsed(), mostSeconds));
       if (elapsed() >= mostSeconds) end();
     }, 250);
     const sound = async () => {
       await ended;
+      running.delete(end);
       clearInterval(timer);
       stopListening();
       const type = baseMediaType(machine.mimeType || (recorder.mimeType ?? ''));
