@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useState } from 'react';
+import { goOnPlaying } from './go-on-playing.ts';
 
 /** What a film is doing. Times are in seconds. */
 export type VideoState = {
@@ -46,8 +47,10 @@ export function useVideoState(video: RefObject<HTMLVideoElement | null>): VideoS
   useEffect(() => {
     const film = video.current;
     if (!film) return undefined;
-    const read = () => setState(stateOf(film));
     const listening = new AbortController();
+    const goesOn = goOnPlaying(film, listening.signal);
+    const read = () =>
+      setState(({ duration }) => ({ ...stateOf(film, goesOn()), ...(goesOn() && { duration }) }));
     for (const event of EVENTS) film.addEventListener(event, read, { signal: listening.signal });
     read();
     return () => listening.abort();
@@ -55,7 +58,7 @@ export function useVideoState(video: RefObject<HTMLVideoElement | null>): VideoS
   return state;
 }
 
-function stateOf(film: HTMLVideoElement): VideoState {
+function stateOf(film: HTMLVideoElement, goesOn: boolean): VideoState {
   const { paused, ended, currentTime, duration, buffered, muted, seeking, readyState, error } = film;
   const ranges = Array.from({ length: buffered.length }, (_, range) => [
     buffered.start(range),
@@ -65,8 +68,8 @@ function stateOf(film: HTMLVideoElement): VideoState {
   const isPlaying = !paused && !ended;
   return {
     isPlaying,
-    isWaiting: !error && (seeking || (isPlaying && readyState < film.HAVE_FUTURE_DATA)),
-    hasFailed: error !== null,
+    isWaiting: goesOn || (!error && (seeking || (isPlaying && readyState < film.HAVE_FUTURE_DATA))),
+    hasFailed: error !== null && !goesOn,
     position: currentTime,
     duration: Number.isFinite(duration) ? duration : 0,
     buffered: around?.[1] ?? 0,

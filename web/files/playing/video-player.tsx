@@ -114,8 +114,8 @@ export function VideoPlayer({ src, poster, name, autoPlay = true, onPlayedEnough
         playsInline
         preload="metadata"
         onLoadedMetadata={({ currentTarget }) => {
-          // Browsers may refuse to start; the button stays.
-          if (autoPlay) currentTarget.play().catch(() => {});
+          // Browsers may refuse to start; the button stays. One that was loaded again goes on as it was.
+          if (autoPlay && currentTarget.currentTime === 0) currentTarget.play().catch(() => {});
         }}
         onClick={(event) =>
           onTap(event.nativeEvent as unknown as globalThis.PointerEvent, event.currentTarget)

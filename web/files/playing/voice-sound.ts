@@ -70,6 +70,8 @@ export function createVoiceSound(
     const find = nativeHost?.mediaUrl ?? nativeHost?.localUrl;
     const made = new Audio(find ? await find(address) : address);
     made.preload = 'metadata';
+    // After a failure it goes on where it was.
+    made.currentTime = state.get().position;
     made.preservesPitch = true;
     made.playbackRate = voiceNoteRegistry.speed.get();
     made.addEventListener('timeupdate', () => {
@@ -95,7 +97,7 @@ export function createVoiceSound(
     return made;
   }
 
-  /** The next press begins anew. */
+  /** The next press loads it anew. */
   function fail(): void {
     sound = undefined;
     making = undefined;
