@@ -24,7 +24,7 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { Select } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
-import { translate, withCommas } from '#web/foundation/words.ts';
+import { inOwnOrder, translate, withCommas } from '#web/foundation/words.ts';
 import { AddressListField, type AddressListHandle } from '#web/tickets/public/address-list-field.tsx';
 import { CrmClientField } from '#web/tickets/public/crm-client-field.tsx';
 import { useSignatureWords } from '../public/signature-words.ts';
@@ -187,7 +187,7 @@ export function NewEmailComposer({ form, files, isBack = false, prepared }: Comp
             >
               {sendable.map((one) => (
                 <option key={one.id} value={one.id}>
-                  {`${one.name} (${one.address})`}
+                  {inOwnOrder(`${one.name} (${one.address})`)}
                 </option>
               ))}
             </Select>

@@ -4,7 +4,7 @@ import { EMAIL_LIMITS } from '#shared/vocabulary/emails.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { Select } from '#web/foundation/ui/fields.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { inOwnOrder, translate } from '#web/foundation/words.ts';
 import { AddressListField, type AddressListHandle } from '../public/address-list-field.tsx';
 import { copyOthers, nameForAddress, othersThan, type Recipients, recipientName } from './recipients.ts';
 import style from './reply-copies.module.css';
@@ -57,7 +57,7 @@ export function ReplyCopies({ ticket, recipients, onChange, copies }: ReplyCopie
 
 function nameWithAddress(ticket: Ticket, address: string): string {
   const name = nameForAddress(ticket, address);
-  return name === address ? address : `${name} <${address}>`;
+  return name === address ? address : inOwnOrder(`${name} <${address}>`);
 }
 
 /** Somebody other than the customer wrote last, and the answer goes to them. */
