@@ -39,7 +39,7 @@ export const lastRead = (conversation: Conversation): number =>
 export const hasNews = (conversation: Conversation): boolean =>
   (inSidebar(conversation) ?? conversation).unread > 0;
 
-function inSidebar({ id }: Conversation): Conversation | undefined {
+export function inSidebar({ id }: Pick<Conversation, 'id'>): Conversation | undefined {
   const side = loadedSidebar();
   return [...(side?.channels ?? []), ...(side?.direct ?? [])].find((other) => other.id === id);
 }

@@ -3,6 +3,7 @@ import type { MessagePage } from '#shared/records/chat.ts';
 import type { FileInfo } from '#shared/records/files.ts';
 import type { UploadBatch } from '#web/files/public/sending/uploads.ts';
 import { wipeDevice } from '#web/foundation/device/wipe-device.ts';
+import { pretendPhone } from '#web/foundation/host/testing.ts';
 import { takeNavigate } from '#web/foundation/host.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { conversationWith, messageWith } from '../testing.tsx';
@@ -83,6 +84,31 @@ test('an answer after the time ran out still counts, and all attempts are one me
   await later();
   expect([states(), shown()]).toEqual([[], ['Tea?']]);
   expect(localStorage).toHaveLength(0);
+});
+
+test('a phone hears where somebody has written, and suggests it when they share something', async () => {
+  const remember = vi.fn(async () => {});
+  pretendPhone({ remember });
+  const [ann, ben] = ['ann', 'ben'].map((id) => ({
+    membershipId: id,
+    name: id,
+    guest: false,
+    developer: false,
+  }));
+  const direct = [
+    conversationWith({ id: 'tea', kind: 'direct', title: 'Ben', members: [ann, ben] as never }),
+  ];
+  appQueryCache.setQueryData(['varno', 'chat', 'sidebar'], { channels: [], direct });
+  void sendMessages(place, [{ text: 'Tea?' }], toast);
+  await later();
+  accept(posts[0] as Post);
+  await later();
+  expect(remember).toHaveBeenCalledExactlyOnceWith({
+    conversationId: 'tea',
+    title: 'Ben',
+    kind: 'direct',
+    people: [ben],
+  });
 });
 
 test('batches go one after the other, also past one that fails; a new attempt sends its files again', async () => {

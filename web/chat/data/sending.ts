@@ -18,8 +18,10 @@ import { translate, withCommas } from '#web/foundation/words.ts';
 import { markJustSent } from './just-sent.ts';
 import { forgetMessage, keepMessage, keptMessages, onForgotten } from './kept-messages.ts';
 import { insertSentMessage } from './loaded-messages.ts';
+import { inSidebar } from './mark-read.ts';
 import type { Outgoing, PendingMessage, WritingPlace } from './pending-message.ts';
 import { messagesQuery, type NewMessage, postMessage, putDraft } from './queries.ts';
+import { rememberConversation } from './recent-conversations.ts';
 
 type Toast = ReturnType<typeof useToast>;
 
@@ -153,6 +155,8 @@ async function deliver(message: PendingMessage, toast: Toast): Promise<void> {
     // It counts however late it comes.
     answer.then(arrived, () => {});
     tellOfPeople(await Promise.race([answer, timeOut(waiting.signal)]), toast);
+    const conversation = inSidebar({ id: conversationId });
+    if (conversation) rememberConversation(conversation, message.writerId);
   } catch (error) {
     await unlessPageGoes();
     fail(clientKey);
