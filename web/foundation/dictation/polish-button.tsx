@@ -41,9 +41,11 @@ export function PolishButton({ text, as }: { text: WrittenText; as: PolishAs }) 
           onClick={undo}
         />
       )}
-      {offer === 'polish' && (
+      {offer !== 'undo' && (
         <IconButton
           {...keepFocusProps}
+          // Its place is kept, or the tools behind it would move at the first letter.
+          style={offer === 'nothing' ? { visibility: 'hidden' } : undefined}
           size="sm"
           label={translate('Polish: tidy the grammar and layout')}
           title={translate('Polish')}
