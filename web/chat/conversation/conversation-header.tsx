@@ -25,7 +25,15 @@ export function ConversationHeader({ conversation, panel, onPanel, onSettings }:
   const isAbout = panel?.kind === 'about';
   const isAtPeople = isAbout && panel.atPeople;
   const isOpen = (name: string) => panel?.kind === 'feature' && panel.name === name;
-  const toggle = (name: string) => onPanel(isOpen(name) ? null : { kind: 'feature', name });
+  async function toggle(name: string) {
+    if (isOpen(name)) return onPanel(null);
+    // Where it takes the place of another panel, the conversation must not grow in between.
+    await panels
+      .find((one) => one.name === name)
+      ?.Panel.preload?.()
+      .catch(() => {});
+    return onPanel({ kind: 'feature', name });
+  }
   const name = conversationTitle(conversation);
   return (
     <header className={style.head}>
@@ -48,7 +56,7 @@ export function ConversationHeader({ conversation, panel, onPanel, onSettings }:
           label={translate(label)}
           icon={icon}
           aria-pressed={isOpen(name)}
-          onClick={() => toggle(name)}
+          onClick={() => void toggle(name)}
         />
       ))}
       {memberCount > 0 && kind !== 'direct' && (
@@ -70,7 +78,7 @@ export function ConversationHeader({ conversation, panel, onPanel, onSettings }:
         onClick={() => onPanel(isAbout ? null : { kind: 'about' })}
       />
       {(joined || kind !== 'channel') && (
-        <SettingsMenu conversation={conversation} onOpen={onSettings} onPanel={toggle} />
+        <SettingsMenu conversation={conversation} onOpen={onSettings} onPanel={(name) => void toggle(name)} />
       )}
     </header>
   );

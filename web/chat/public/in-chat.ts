@@ -88,7 +88,7 @@ export type ConversationPanel = {
       onJump: (target: JumpTarget) => void;
       onOpenThread: (rootId: string, replyId?: string) => void;
     }
-  >;
+  > & { preload?: () => Promise<void> };
 };
 
 export type Command = {

@@ -42,7 +42,7 @@ export function ThreadPanel({ around, isOut, rootId, replyId, onClose }: ThreadP
       label={translate('Thread')}
       closeLabel={translate('Close thread')}
       title={translate('Thread')}
-      sub={thread && <bdi>{conversationTitle(thread.conversation)}</bdi>}
+      sub={<bdi>{conversationTitle(around)}</bdi>}
       onClose={onClose}
     >
       {thread ? (
