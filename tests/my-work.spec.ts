@@ -4,6 +4,9 @@ import { expectAccessible } from './support/accessible.ts';
 import { loseAnswers } from './support/lose-answers.ts';
 import { type Colleague, expect, test } from './support/test.ts';
 
+/** Both what adds a task and the list that would tell of it. */
+const LOST = '**/api/v1/tasks{,/mine}';
+
 async function post({ api }: Colleague, conversationId: string, message: object): Promise<{ id: string }> {
   const answer = await api.post(`/api/v1/chat/conversations/${conversationId}/messages`, {
     data: { clientKey: randomUUID(), ...message },
@@ -48,7 +51,7 @@ test('a mention comes by itself, opens its thread and is off the list; what some
     await page.getByRole('button', { name: 'Add task' }).click();
   };
   // The answer is lost on its way, and then its writer thinks of a better word.
-  await loseAnswers(page, '**/api/v1/tasks');
+  await loseAnswers(page, LOST);
   await add('Buy tea and milk');
   const unanswered = page.getByText('Not sent yet. Trying again…');
   await expect(unanswered).toBeVisible();
@@ -57,7 +60,7 @@ test('a mention comes by itself, opens its thread and is off the list; what some
   await add('Buy tea and oat milk');
   await expect(unanswered).toBeVisible();
   // The next one is another task.
-  await page.unroute('**/api/v1/tasks');
+  await page.unroute(LOST);
   await page.getByRole('button', { name: 'Add a task' }).click();
   await add('Water the plants');
   await expect(unanswered).toBeHidden();
@@ -65,4 +68,11 @@ test('a mention comes by itself, opens its thread and is off the list; what some
   await expect(tasks).toHaveCount(2);
   await expect(page.getByRole('checkbox', { name: 'Mark Buy tea and oat milk done' })).toBeVisible();
   await expect(page.getByRole('checkbox', { name: 'Black' })).toBeVisible();
+
+  // The list tells that it has arrived.
+  await loseAnswers(page, '**/api/v1/tasks');
+  await page.getByRole('button', { name: 'Add a task' }).click();
+  await add('Feed the cat');
+  await expect(tasks).toHaveCount(3);
+  await expect(unanswered).toBeHidden();
 });

@@ -7,7 +7,7 @@
  * my-work.ts               what waits for a person, from all areas
  */
 import { fromNow } from '#server/core/clock.ts';
-import { sql, write } from '#server/core/database.ts';
+import { all, sql, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { forbidden, Refusal } from '#server/core/refusal.ts';
 import { type Finder, route } from '#server/core/routes.ts';
@@ -18,6 +18,7 @@ import type { FoundClients } from '#shared/records/crm.ts';
 import type { MyTasks } from '#shared/records/tasks.ts';
 import { crmClientsQuery } from '#shared/rules/crm.ts';
 import { newStepRule, newTaskRule, stepChangeRule, taskChangeRule } from '#shared/rules/tasks.ts';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { addStep, addTask, changeStep, changeTask, handBackTasks } from './changes.ts';
 import { writeDemoTasks } from './demo.ts';
 import { myWorkOf } from './my-work.ts';
@@ -58,6 +59,10 @@ export const domain: Domain = {
       const isShown = sql`(status = 'open' or (status = 'done' and doneAt > ${fromNow(-TICKED_STAYS_MS)}))`;
       return {
         data: tasksWhere(member, sql`${isTheirs} and ${isShown} order by tasks.rowKey`),
+        added: all<{ clientKey: string }>(
+          sql`select clientKey from tasks
+              where createdById = ${membershipId} and createdAt > ${fromNow(-HOUR_MS)} and clientKey is not null`,
+        ).map(({ clientKey }) => clientKey),
         crm: isCrmConnected(member.organizationId),
       };
     }),

@@ -70,6 +70,7 @@ export function MyTasksSection() {
             <UnansweredTask
               key={task.clientKey}
               task={task}
+              isAdded={data?.added.includes(task.clientKey) ?? false}
               onChange={
                 isOpen
                   ? undefined

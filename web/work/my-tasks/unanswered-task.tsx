@@ -11,12 +11,14 @@ import { forgetUnanswered } from './unsent-task.ts';
 
 type UnansweredTaskProps = {
   task: NewTask;
+  /** The server has told meanwhile that it has the task. */
+  isAdded: boolean;
   /** Missing while another task is being written. */
   onChange: (() => void) | undefined;
 };
 
 /** A task whose answer got lost. It goes again by itself, always under the same key, until the server has it. */
-export function UnansweredTask({ task, onChange }: UnansweredTaskProps) {
+export function UnansweredTask({ task, isAdded, onChange }: UnansweredTaskProps) {
   const me = useMe().me.membership?.id ?? '';
   const [refusal, setRefusal] = useState<unknown>();
   const send = useEffectEvent(async () => {
@@ -39,6 +41,10 @@ export function UnansweredTask({ task, onChange }: UnansweredTaskProps) {
     void insist(0);
     return () => gone.abort();
   }, []);
+  useEffect(() => {
+    if (isAdded) forgetUnanswered(me, task);
+  }, [isAdded, me, task]);
+  if (isAdded) return null;
   return (
     <li className={style.unanswered}>
       <p>

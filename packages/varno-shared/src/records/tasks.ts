@@ -28,6 +28,8 @@ export type Task = {
 /** GET /tasks/mine: what the person has to do. What they tick stays for a minute, in its place. */
 export type MyTasks = {
   data: Task[];
+  /** Client keys of what they have added within the hour, for whoever never got the answer. */
+  added: string[];
   /** Whether clients can be looked up in the CRM. */
   crm: boolean;
 };
