@@ -107,6 +107,14 @@ test('anybody joins with a code, writes, votes and is led', async ({ team, brows
       await stageOf(visitor).dblclick({ position: { x: 420, y: 480 } });
       await expect(noteText(visitor)).toHaveValue('Not lost', { timeout: 1000 });
     }).toPass();
+    // Visitors have no undo, so Escape keeps what they wrote.
+    await visitor.keyboard.press('End');
+    await visitor.keyboard.type(' at all');
+    await visitor.keyboard.press('Escape');
+    await expect(noteText(visitor)).toBeHidden();
+    await stageOf(visitor).dblclick({ position: { x: 420, y: 480 } });
+    await expect(noteText(visitor)).toHaveValue('Not lost at all');
+    await visitor.keyboard.press('Escape');
   });
 
   await test.step('the visitor is taken off the board', async () => {

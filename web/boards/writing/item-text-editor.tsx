@@ -160,13 +160,18 @@ function Editor({ store, item, onClose, opened, paper }: EditorProps) {
   }, [isClosed]);
 
   const cancel = () => {
+    const hasWords = text !== opened.text && text.trim() !== '';
+    const { items, me } = store.getState();
+    // Who adds notes alone cannot undo it.
+    if (hasWords && me?.role === 'notes') {
+      save();
+      return;
+    }
     isOver.current = true;
-    const { items } = store.getState();
     const now = items.get(item.id);
     // Nothing stays of what was put there just now.
     const isNew = opened.text === '' && now?.deleted === false && textOf(now) === '';
     const isGone = isNew && (now.kind === 'text' || isEmptyNote(items.values(), now, ''));
-    const hasWords = text !== opened.text && text.trim() !== '';
     store.drop(hasWords ? ops() : [], isGone ? [{ type: 'delete', ids: [item.id] }] : []);
     onClose();
   };
