@@ -58,7 +58,7 @@ export function ComposerTools({
   const { box } = written;
   const gifService = useGifService();
   const speaks = useDictationOn() && canRecord();
-  // It has its place also while there is nothing to polish yet: no tool moves at the first letter.
+  // It has its place also while there is nothing to polish yet: no tool goes at the first letter.
   const polishes = usePolishSettings().data?.available ?? false;
   const row = useRef<HTMLDivElement>(null);
   const [isOpen, setOpen] = useState(false);
@@ -141,7 +141,6 @@ export function ComposerTools({
         {inRow('mention')}
         {inRow('emoji')}
         <DictateButton text={written} heard={heard} polishAs="message" isWaiting={voice.isStarting} />
-        <PolishButton text={written} as="message" />
         {inRow('urgent')}
         {moved.length > 0 && (
           <IconButton
@@ -153,6 +152,8 @@ export function ComposerTools({
             onClick={() => setOpen(!isOpen)}
           />
         )}
+        {/* The last of them: it comes with the first letter, and moves nothing. */}
+        <PolishButton text={written} as="message" />
         <span className={style.gap} />
         {inRow('voice')}
         {sending}

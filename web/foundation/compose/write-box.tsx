@@ -149,8 +149,8 @@ export function WriteBox({
             }}
           />
           <DictateButton text={text} polishAs="message" isWaiting={voice.isStarting || control.readOnly} />
-          <PolishButton text={text} as="message" />
           {tools}
+          <PolishButton text={text} as="message" />
           {uploads && voice.button}
         </div>
       </div>

@@ -41,11 +41,9 @@ export function PolishButton({ text, as }: { text: WrittenText; as: PolishAs }) 
           onClick={undo}
         />
       )}
-      {offer !== 'undo' && (
+      {offer === 'polish' && (
         <IconButton
           {...keepFocusProps}
-          // Its place is kept, or the tools behind it would move at the first letter.
-          style={offer === 'nothing' ? { visibility: 'hidden' } : undefined}
           size="sm"
           label={translate('Polish: tidy the grammar and layout')}
           title={translate('Polish')}
