@@ -61,10 +61,12 @@ test('steps that end with a person make a hot lead, and the chosen watcher is to
   const { pageUrl } = (await (await api.get('/api/v1/live-chat')).json()) as { pageUrl: string };
   const visitor = await (await browser.newContext()).newPage();
   await visitor.goto(pageUrl);
-  await visitor.getByRole('textbox', { name: /^Your message to/ }).fill('Hello');
+  const box = visitor.getByRole('textbox', { name: /^Your message to/ });
+  await box.fill('Hello');
   await visitor.keyboard.press('Enter');
   await visitor.getByRole('button', { name: 'A repair' }).click();
   await expect(visitor.getByText('Somebody will be with you in a minute.')).toBeVisible();
+  await expect(box).toBeFocused();
 
   await ben.page.goto('/app/activity');
   await ben.page.getByText('Hot lead from your website').click();

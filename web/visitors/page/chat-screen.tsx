@@ -2,6 +2,7 @@ import { Paperclip } from 'lucide-react';
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import type { PersonChatMessage } from '#shared/records/live-chat.ts';
 import { LIVE_CHAT_LIMITS, VISITOR_FILE_MAX_BYTES } from '#shared/vocabulary/live-chat.ts';
+import { keepFocusProps } from '#web/foundation/compose/keep-focus.ts';
 import { useStore } from '#web/foundation/store.ts';
 import { translate } from '#web/foundation/words.ts';
 import { ChatBox } from '../public/chat-box.tsx';
@@ -77,7 +78,7 @@ export function ChatScreen({ chat }: ChatScreenProps) {
         {choices.length > 0 && (
           <div className={style.chips}>
             {choices.map((choice) => (
-              <button key={choice} type="button" dir="auto" onClick={() => send(choice)}>
+              <button key={choice} type="button" dir="auto" {...keepFocusProps} onClick={() => send(choice)}>
                 {choice}
               </button>
             ))}
