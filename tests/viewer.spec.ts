@@ -155,14 +155,20 @@ test('what is drawn on a turned plan goes with the answer, and is where it was d
   ]);
 });
 
-test('a PDF whose line broke comes with another try', async ({ team }) => {
+test('pictures whose line broke come by themselves, and a PDF with another try', async ({ team }) => {
   const ann = await team.join('Ann');
   const id = makeConversation([ann], { name: 'tea' });
   const plan = await PDFDocument.create();
   plan.addPage();
   await send(ann, id, { 'plan.pdf': await plan.save() });
+  await send(ann, id, { 'leak.jpg': await picture('teal') });
   const { page } = ann;
+  await page.route(/files\/.*\?/, (route) => route.abort(), { times: 1 });
+  const lost = page.waitForEvent('requestfailed', (request) => request.resourceType() === 'image');
   await page.goto(`/app/chat/${id}`);
+  await lost;
+  const leak = button(page, 'Open leak.jpg').locator('img');
+  await expect.poll(() => leak.evaluate((img: HTMLImageElement) => img.naturalWidth)).toBeGreaterThan(0);
   await page.route(/files\/[^/?]+$/, (route) => route.abort(), { times: 1 });
   await button(page, 'Open plan.pdf').click();
   await expect(page.getByRole('alert')).toHaveText('The file could not be fetched.');

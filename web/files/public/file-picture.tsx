@@ -1,7 +1,8 @@
-import type { ComponentProps } from 'react';
+import { type ComponentProps, useEffect, useState } from 'react';
 import type { FileInfo } from '#shared/records/files.ts';
 import { useLocalFileUrl } from '#web/foundation/host/local-addresses.ts';
 import { classes } from '#web/foundation/look/classes.ts';
+import { untilNextTry } from '#web/foundation/next-try.ts';
 import { fileUrl, thumbUrl } from './file-addresses.ts';
 import style from './file-picture.module.css';
 
@@ -11,7 +12,7 @@ type PictureProps = Omit<ComponentProps<'img'>, 'src'>;
 export function LocalPicture({ address, alt = '', ...attributes }: PictureProps & { address: string }) {
   const isStored = address.startsWith('/api/');
   const local = useLocalFileUrl(isStored ? address : undefined);
-  return <img {...attributes} alt={alt} src={isStored ? local : address} />;
+  return <LastingPicture {...attributes} alt={alt} src={isStored ? local : address} />;
 }
 
 /** The picture of a `viewable` file. */
@@ -24,5 +25,27 @@ export function FilePicture({
 }: PictureProps & { file: FileInfo; small?: boolean }) {
   const address = useLocalFileUrl(small ? thumbUrl(file) : fileUrl(file, true));
   if (!address) return <span className={classes(style.waiting, className)} />;
-  return <img {...attributes} alt={alt} src={address} className={className} />;
+  return <LastingPicture {...attributes} alt={alt} src={address} className={className} />;
+}
+
+/** About two minutes. */
+const MOST_TRIES = 8;
+
+/** The browser asks for a picture once, and whoever scrolled through a tunnel would see gaps from then on. */
+function LastingPicture({ alt, ...attributes }: PictureProps & { src: string | undefined }) {
+  const [tries, setTries] = useState(0);
+  const [isLost, setLost] = useState(false);
+  useEffect(() => {
+    if (!isLost || tries === MOST_TRIES) return undefined;
+    const leaving = new AbortController();
+    const tryAgain = async () => {
+      await untilNextTry(tries, { signal: leaving.signal });
+      if (leaving.signal.aborted) return;
+      setLost(false);
+      setTries(tries + 1);
+    };
+    void tryAgain();
+    return () => leaving.abort();
+  }, [isLost, tries]);
+  return <img key={tries} {...attributes} alt={alt} onError={() => setLost(true)} />;
 }
