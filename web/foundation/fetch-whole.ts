@@ -25,17 +25,23 @@ export async function fetchHeard(
     clearTimeout(timer);
     timer = setTimeout(() => lost.abort(new TypeError('Nothing comes any more.')), quietMs);
   };
+  const leave = () => lost.abort(signal?.reason);
+  const end = () => {
+    clearTimeout(timer);
+    signal?.removeEventListener('abort', leave);
+  };
   hear();
-  const { status, headers, body } = await fetch(address, {
-    ...request,
-    signal: signal ? AbortSignal.any([signal, lost.signal]) : lost.signal,
-  });
+  if (signal?.aborted) leave();
+  // Guests come with older browsers, which cannot join two signals.
+  signal?.addEventListener('abort', leave);
+  lost.signal.addEventListener('abort', end);
+  const { status, headers, body } = await fetch(address, { ...request, signal: lost.signal });
   const heard = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
     transform: (bytes, rest) => {
       hear();
       rest.enqueue(bytes);
     },
-    flush: () => clearTimeout(timer),
+    flush: end,
   });
   return { status, headers, content: new Response(body?.pipeThrough(heard), { headers }) };
 }
