@@ -3,6 +3,7 @@
  * anew there. `wipeDevice` forgets it.
  */
 
+import { leaveFor } from '#web/foundation/device/ask-before-leaving.ts';
 import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
 import { keptRecord } from '#web/foundation/device/kept-json.ts';
 import { switchOrganization } from './phone-fetch.ts';
@@ -35,7 +36,8 @@ export function waitingRequest<Request extends { orgId: string | null; at: numbe
     follow: async (): Promise<void> => {
       const request = find();
       if (!request?.orgId) return;
-      if (await switchOrganization(request.orgId)) location.replace('/app');
+      // Nobody is asked what they would lose here: somebody waits on the line.
+      if (await switchOrganization(request.orgId)) leaveFor('/app');
       else keep(null);
     },
     /** Gives it once, and only where it belongs. */

@@ -1,8 +1,11 @@
 import { expect, test, vi } from 'vitest';
+import { askBeforeLeaving } from '#web/foundation/device/ask-before-leaving.ts';
 import { takeNavigate } from '#web/foundation/host.ts';
+import { leaveQuestion } from '../../root/may-leave.ts';
 import { installPhone } from '../testing.ts';
 
-vi.stubGlobal('fetch', async () => new Response('', { status: 503 }));
+const fetched = vi.fn(async (_address: string) => new Response('', { status: 503 }));
+vi.stubGlobal('fetch', fetched);
 installPhone('ios');
 const { noteOrganization } = await import('../session.ts');
 const { openPush } = await import('./push.ts');
@@ -15,4 +18,18 @@ test('a tap that starts the app opens its ticket once it is known where the pers
   noteOrganization(orgId);
   await opened;
   expect(takeNavigate()).toBe(`/app/tickets/${ticketId}`);
+});
+
+test('a tap that leads to another organization asks first whoever would lose something here', async () => {
+  noteOrganization(crypto.randomUUID());
+  const upload = {};
+  askBeforeLeaving(upload, true);
+  fetched.mockClear();
+  const [orgId, notificationId] = [crypto.randomUUID(), crypto.randomUUID()];
+  const opened = openPush({ varno: { kind: 'assigned', orgId, notificationId } });
+  await vi.waitFor(() => expect(leaveQuestion.get()).not.toBeNull());
+  leaveQuestion.get()?.answer(false);
+  await opened;
+  expect(fetched).not.toHaveBeenCalled();
+  askBeforeLeaving(upload, false);
 });

@@ -1,8 +1,10 @@
 /** Notifications while the app is closed: the phone's registration, and what a tap on one opens. */
 import { PushNotifications } from '@capacitor/push-notifications';
 import { callStore } from '#web/foundation/call-state.ts';
+import { leaveFor } from '#web/foundation/device/ask-before-leaving.ts';
 import type { PushPermission } from '#web/foundation/host/phone-host.ts';
 import { askNavigate } from '#web/foundation/host.ts';
+import { mayLeave } from '../../root/may-leave.ts';
 import { appVersion } from '../app-version.ts';
 import { endOf, isIphone, phonePlatform, quietly } from '../native-plugins.ts';
 import { hasArrived, sendToServer, switchOrganization } from '../phone-fetch.ts';
@@ -112,6 +114,7 @@ export async function openPush(given: unknown): Promise<void> {
   if (isOfOne) await loadPushSessions();
   // A tap that starts the app, perhaps without a network, waits for it: otherwise what it leads to would be lost.
   const isElsewhere = isOfOne && orgId !== (await whenOrganizationKnown());
+  if (isElsewhere && !(await mayLeave())) return;
   const token = isElsewhere ? pushSessionToken(orgId) : undefined;
   const body = { ids: [notificationId] };
   const marked = notificationId
@@ -127,5 +130,5 @@ export async function openPush(given: unknown): Promise<void> {
   // A call lives in this page, which must then stay.
   if (hasSwitched && (phase !== 'idle' || parked)) {
     dispatchEvent(new CustomEvent('varno:org-switched', { detail: { path } }));
-  } else location.replace((hasSwitched && path) || '/app');
+  } else leaveFor((hasSwitched && path) || '/app');
 }
