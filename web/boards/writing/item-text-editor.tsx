@@ -16,6 +16,7 @@ import { directionOf, fontOf } from '#shared/boards/text-widths.ts';
 import type { BoardItem } from '#shared/records/boards.ts';
 import { maxItemText } from '#shared/vocabulary/boards.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
+import { followKeyboard } from '#web/foundation/host/keyboard-inset.ts';
 import { translate } from '#web/foundation/words.ts';
 import { useIsDark } from '../canvas/use-is-dark.ts';
 import type { BoardStore } from '../store/board-store.ts';
@@ -129,7 +130,8 @@ function Editor({ store, item, onClose, opened, paper }: EditorProps) {
       place.current?.toggleAttribute('data-larger', zoom > viewport.z * 1.01);
     };
     follow();
-    return store.subscribe(follow);
+    const ends = [store.subscribe(follow), followKeyboard(follow)];
+    return () => ends.forEach((end) => end());
   }, [store, item]);
 
   useLayoutEffect(() => {

@@ -1,6 +1,7 @@
 import type { Box } from '#shared/boards/item-geometry.ts';
 import { boxOnScreen, clamp, type Viewport } from '#shared/boards/view.ts';
 import type { BoardItem } from '#shared/records/boards.ts';
+import { keyboardInset } from '#web/foundation/host/keyboard-inset.ts';
 import { isPhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import type { BoardStore } from '../store/board-store.ts';
 
@@ -10,8 +11,9 @@ const READABLE_WIDTH = 200;
 /** Around what is written, in screen pixels; above it stands what the person has to know. */
 const SIDE = 16;
 const ABOVE = 140;
-/** The tools stand there. */
+/** The tools stand there; above a keyboard on the screen, there is one bar of them. */
 const BELOW = 170;
+const ABOVE_KEYBOARD = 72;
 
 const readableZoom = ({ w }: BoardItem, stageWidth: number): number =>
   Math.min(Math.max(READABLE_ZOOM, READABLE_WIDTH / w), (stageWidth - 2 * SIDE) / w);
@@ -44,9 +46,11 @@ export function writtenBox(view: Viewport, item: BoardItem): Box {
   const shown = boxOnScreen(view, item);
   const { clientWidth: width = innerWidth, clientHeight: height = innerHeight } =
     document.querySelector('.board-stage') ?? {};
-  const z = Math.min(readableZoom(item, width), (height - SIDE - BELOW) / item.h);
+  const keyboard = keyboardInset();
+  const lowest = height - (keyboard > 0 ? keyboard + ABOVE_KEYBOARD : BELOW);
+  const z = Math.min(readableZoom(item, width), (lowest - SIDE) / item.h);
   if (item.kind === 'text' || isPhoneLayout() || view.z >= z) return shown;
   const [w, h] = [item.w * z, item.h * z];
   const x = clamp(shown.x + (shown.w - w) / 2, SIDE, width - SIDE - w);
-  return { x, y: clamp(shown.y + (shown.h - h) / 2, SIDE, height - BELOW - h), w, h };
+  return { x, y: clamp(shown.y + (shown.h - h) / 2, SIDE, lowest - h), w, h };
 }
