@@ -271,6 +271,35 @@ test('changes of a draft that somebody else drops go on as one’s own reply', a
   await waitFor(() => expect(sent).toMatchObject([{ to: helen, text: 'Dear Helen, at ten.' }]));
 });
 
+test('words that were saved as the draft leave the box, also when the answer was lost', async () => {
+  const { change } = show();
+  press('Reply to Helen by email');
+  type('Dear Helen\n');
+  answer = async () => Promise.reject(new TypeError('The connection broke.'));
+  press('Save draft');
+  await screen.findByText(/Could not reach/);
+  expect(box()?.value).toBe('Dear Helen\n');
+  change({ draft });
+  expect(box()).toBeNull();
+  screen.getByRole('form', { name: 'Reply draft' });
+});
+
+test('a reply that arrived leaves the box, also when the answer was lost', async () => {
+  const before = { ...hold, text: 'Hello' };
+  const { change } = show({ holds: [before] });
+  press('Reply to Helen by email');
+  type('Hello');
+  answer = () => Promise.reject(new Error('offline'));
+  press('Send email');
+  await screen.findByText(/^Could not reach/);
+  // An earlier one in the same words has gone.
+  const gone = { kind: 'out', text: 'Hello\n\n--\nAnn', from: {} } as TicketMessage;
+  change({ holds: [], messages: [gone] });
+  expect(box()?.value).toBe('Hello');
+  change({ holds: [{ ...before, id: 'h2' }], messages: [gone] });
+  expect(box()).toBeNull();
+});
+
 test('a draft that appears leaves room for what somebody has begun, and for nothing else', () => {
   const { change } = show();
   press('Reply to Helen by email');

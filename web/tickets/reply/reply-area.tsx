@@ -14,9 +14,11 @@ import { useOpenUndos } from './undoing.ts';
 import {
   chooseRecipients,
   emptyReply,
+  hasArrived,
   hasOwnWords,
   useOrphanedDraftStores,
   useReplyStore,
+  withoutSent,
   withTextBefore,
 } from './unsent-reply.ts';
 
@@ -28,6 +30,7 @@ export function ReplyArea({ ticket }: { ticket: Ticket }) {
   useRestoreFromRoute(restore);
   useOpenUndos(ticket, restore);
   useOrphanedChanges(ticket);
+  useArrivedWords(ticket);
   const isDraftOnItsWay = holds.some(({ draftId }) => draftId !== null);
   const waiting = isDraftOnItsWay ? null : draft;
   const hasDraft = waiting !== null && !waiting.noReply;
@@ -77,6 +80,23 @@ function useOrphanedChanges(ticket: Ticket): void {
   });
   const draftId = ticket.draft?.id;
   useEffect(() => rescue(draftId), [draftId]);
+}
+
+/** Words whose answer was lost on the way would still stand in the box, from where they could go out a second time. */
+function useArrivedWords(ticket: Ticket): void {
+  const store = useReplyStore(ticket.id);
+  const leaveSent = useEffectEvent((news: Ticket) => {
+    if (hasArrived(store.get(), news)) emptyReply(store);
+  });
+  useEffect(() => leaveSent(ticket), [ticket]);
+  const leaveSaved = useEffectEvent((draft: string) => {
+    const { text } = store.get();
+    if (text.trim() === draft) store.set((reply) => withoutSent(reply, { text, files: [] }, false));
+  });
+  const saved = ticket.draft?.text;
+  useEffect(() => {
+    if (saved) leaveSaved(saved);
+  }, [saved]);
 }
 
 /** The route state `restore` is such a reply. It is taken once: neither a reload nor Back brings it again. */

@@ -1,4 +1,12 @@
-import { type ComponentProps, type KeyboardEvent, useId, useRef, useState } from 'react';
+import {
+  type ComponentProps,
+  type KeyboardEvent,
+  useEffect,
+  useEffectEvent,
+  useId,
+  useRef,
+  useState,
+} from 'react';
 import type { Ticket } from '#shared/records/tickets.ts';
 import type { AfterSending } from '#shared/vocabulary/tickets.ts';
 import type { QuickReplies } from '#web/ai/public/quick-replies.ts';
@@ -119,6 +127,15 @@ export function ReplyForm({
       if (!isEmail && isAtDesk) requestAnimationFrame(() => box.current?.focus());
     },
   );
+  // What could not be sent has arrived after all, or nobody wants it any more.
+  const forgetFailure = useEffectEvent(() => {
+    sending.reset();
+    if (isAtDesk) box.current?.focus();
+  });
+  const hasFailedForNothing = sending.isError && !hasText;
+  useEffect(() => {
+    if (hasFailedForNothing) forgetFailure();
+  }, [hasFailedForNothing]);
   const inLanguage = useReplyInLanguage(ticket, store);
   const { preview } = inLanguage;
   const isBusy = sending.isPending || saving.isPending;

@@ -30,6 +30,8 @@ type Attempt = {
   clientKey: string;
   /** Replies that waited before it did. */
   holdIds: readonly string[];
+  /** How often the team had written just that before. */
+  timesSaid: number;
 };
 
 const NOTHING: UnsentReply = {
@@ -125,6 +127,18 @@ export function withoutSent(
   if (text === '' && files.length === 0) return NOTHING;
   return { ...reply, text, files, attempt: null, earlierKeys: [] };
 }
+
+/** How often the team has sent these words to the customer, or is about to. */
+export const timesSaid = (text: string, { messages, holds }: Ticket): number => {
+  const words = `${text.trim()}\n`;
+  const sent = [...messages.filter(({ kind }) => kind === 'out'), ...holds];
+  // A signature may follow.
+  return sent.filter((one) => `${one.text}\n`.startsWith(words)).length;
+};
+
+/** Whether the ticket has what was tried last. */
+export const hasArrived = ({ text, attempt }: UnsentReply, ticket: Ticket): boolean =>
+  attempt !== null && timesSaid(text, ticket) > attempt.timesSaid;
 
 /** Whether a draft's changes hold words that stand nowhere else. */
 export function hasOwnWords({ text, basis }: UnsentReply, { messages, holds }: Ticket): boolean {

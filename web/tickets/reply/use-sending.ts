@@ -8,7 +8,7 @@ import { wasRefused } from '#web/foundation/api.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { applyTicket } from '../queries.ts';
 import type { Recipients } from './recipients.ts';
-import { forgetAttempt, type ReplyStore, withoutSent } from './unsent-reply.ts';
+import { forgetAttempt, type ReplyStore, timesSaid, withoutSent } from './unsent-reply.ts';
 
 export type Sending = {
   then: AfterSending;
@@ -48,6 +48,7 @@ export function useSending(
       const attempt = store.get().attempt ?? {
         clientKey: newClientKey(),
         holdIds: ticket.holds.map(({ id }) => id),
+        timesSaid: timesSaid(text, ticket),
       };
       store.set((old) => ({ ...old, attempt }));
       const isRewritten = watchText(store, text);
