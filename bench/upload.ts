@@ -97,10 +97,15 @@ async function send(path: string) {
 await send(short);
 await send(long);
 const address = await page.getByRole('link', { name: 'Download' }).last().getAttribute('href');
-const before = (await sinceLast()).memory;
-await (await fetch(new URL(address ?? '', server.address))).body?.pipeTo(new WritableStream());
-const { memory } = await sinceLast();
-console.log(`While it went down again, the server's memory went from ${before} MB to ${memory} MB at most.`);
+// Each time leaves as much behind as Node takes its time to tidy up: it must not add up.
+for (let time = 1; time <= 5; time += 1) {
+  const before = (await sinceLast()).memory;
+  await (await fetch(new URL(address ?? '', server.address))).body?.pipeTo(new WritableStream());
+  const { memory } = await sinceLast();
+  console.log(
+    `While it went down, time ${time}: the server's memory went from ${before} MB to ${memory} MB at most.`,
+  );
+}
 
 await browser.close();
 await server.stop();

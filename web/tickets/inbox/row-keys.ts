@@ -11,6 +11,8 @@ export function walkTickets(list: HTMLElement | null): (() => void) | undefined 
   const press = (event: KeyboardEvent) => {
     const { key, target, defaultPrevented, shiftKey, ctrlKey, altKey, metaKey } = event;
     if (defaultPrevented || shiftKey || ctrlKey || altKey || metaKey) return;
+    // Hears every letter that somebody types on this page.
+    if (key !== 'ArrowUp' && key !== 'ArrowDown') return;
     const rows = list.querySelectorAll<HTMLElement>('li > a');
     const isAtTop =
       target instanceof Element && (target.matches('h1') || (target.matches('body') && scrollY === 0));

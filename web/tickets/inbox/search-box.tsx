@@ -1,5 +1,5 @@
 import { Search } from 'lucide-react';
-import { type RefObject, useEffect, useState } from 'react';
+import { type RefObject, useEffect, useLayoutEffect } from 'react';
 import { TICKET_LIMITS } from '#shared/vocabulary/tickets.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import text from '#web/foundation/look/text.module.css';
@@ -13,16 +13,19 @@ type SearchBoxProps = {
   onSearch: (search: string) => void;
 };
 
-/** Searches once the person submits the words or leaves the field, not with each letter. */
+/**
+ * Searches once the person submits the words or leaves the field, not with each letter: until then the field alone holds
+ * them, and a letter draws nothing anew.
+ */
 export function SearchBox({ ref, search, onSearch }: SearchBoxProps) {
-  const [typed, setTyped] = useState({ text: search, over: search });
-  // Something else searched: a link, the assistant, "Clear".
-  if (typed.over !== search) setTyped({ text: search, over: search });
-
-  function take(value: string) {
+  function take({ value }: HTMLInputElement) {
     if (value.trim() !== search) onSearch(value.trim());
   }
 
+  useLayoutEffect(() => {
+    // Something else may have searched: a link, the assistant, "Clear".
+    if (ref.current) ref.current.value = search;
+  }, [ref, search]);
   useEffect(() => {
     // The cross that browsers show in the field tells of itself only so.
     const field = ref.current;
@@ -37,7 +40,7 @@ export function SearchBox({ ref, search, onSearch }: SearchBoxProps) {
       className={style.search}
       onSubmit={(event) => {
         event.preventDefault();
-        take(typed.text);
+        if (ref.current) take(ref.current);
       }}
     >
       <label className={controls.search}>
@@ -50,11 +53,9 @@ export function SearchBox({ ref, search, onSearch }: SearchBoxProps) {
           autoComplete="off"
           maxLength={TICKET_LIMITS.search}
           placeholder={translate('Search by subject, person or #number')}
-          value={typed.text}
-          onChange={({ target }) => setTyped({ text: target.value, over: search })}
-          onBlur={({ relatedTarget }) => {
+          onBlur={({ target, relatedTarget }) => {
             // Whoever presses a ticket wants to open it, not to see it replaced under the pointer.
-            if (!relatedTarget?.closest('a')) take(typed.text);
+            if (!relatedTarget?.closest('a')) take(target);
           }}
         />
       </label>
