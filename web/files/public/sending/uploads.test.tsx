@@ -20,12 +20,18 @@ test('whoever comes back to a text finds its files, also those that were on thei
   expect([open('reply 2').result.current.count, open().result.current.count]).toEqual([0, 0]);
   act(() => again.result.current.clear());
   again.unmount();
-  const late = open('reply 1');
-  expect(late.result.current.count).toBe(0);
-  late.unmount();
+  const left = open('reply 1');
+  expect(left.result.current.count).toBe(0);
+  left.unmount();
   // As those of a large folder that somebody dropped before they left.
-  late.result.current.add([note]);
-  expect(open('reply 1').result.current.count).toBe(1);
+  left.result.current.add([note]);
+  const back = open('reply 1');
+  expect(back.result.current.count).toBe(1);
+  act(() => back.result.current.removeAll());
+  back.unmount();
+  const backAgain = open('reply 1');
+  act(() => void back.result.current.add([note]));
+  expect(backAgain.result.current.count).toBe(1);
   vi.unstubAllGlobals();
 });
 

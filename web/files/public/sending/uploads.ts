@@ -21,19 +21,25 @@ export type Uploads = ReturnType<typeof useUploads>;
 export function useUploads(options: Options = {}) {
   const [opened, setOpened] = useState(() => openList(options));
   if (opened.keptAs !== (options.keptAs ?? '')) setOpened(openList(options));
-  const { list, subscribe } = opened;
+  const { list, add, subscribe } = opened;
   const state = useSyncExternalStore(subscribe, list.state.get);
   return useMemo(() => {
     const { state: _, ...actions } = list;
     const { questions, ...shown } = state;
-    return { ...actions, ...shown, ...sumUp(shown.items), asking: questions[0] };
-  }, [list, state]);
+    return { ...actions, add, ...shown, ...sumUp(shown.items), asking: questions[0] };
+  }, [list, add, state]);
 }
 
 const keptLists = new Map<string, UploadList>();
 
 function openList({ keptAs = '', ...options }: Options) {
-  const list = keptLists.get(keptAs) ?? newList(keptAs, options);
+  const list = keptLists.get(keptAs) ?? createUploadList(options);
+  /** Files can come when their composer is gone, or another one is in its place: a dropped folder takes its time. */
+  const add: UploadList['add'] = (...found) => {
+    const now = keptLists.get(keptAs) ?? list;
+    if (keptAs) keptLists.set(keptAs, now);
+    return now.add(...found);
+  };
   const subscribe = (listener: () => void) => {
     if (keptAs) keptLists.set(keptAs, list);
     const stop = list.state.subscribe(listener);
@@ -43,17 +49,7 @@ function openList({ keptAs = '', ...options }: Options) {
       if (items.length + questions.length === 0) keptLists.delete(keptAs);
     };
   };
-  return { keptAs, list, subscribe };
-}
-
-/** Files can come to it when its composer is gone: what is in a dropped folder is found one after the other. */
-function newList(keptAs: string, options: UploadOptions): UploadList {
-  const list = createUploadList(options);
-  const keep = () => {
-    if (list.state.get().items.length > 0 && !keptLists.has(keptAs)) keptLists.set(keptAs, list);
-  };
-  if (keptAs) list.state.subscribe(keep);
-  return list;
+  return { keptAs, list, add, subscribe };
 }
 
 function sumUp(items: readonly UploadItem[]) {
