@@ -75,4 +75,18 @@ test('a mention comes by itself, opens its thread and is off the list; what some
   await add('Feed the cat');
   await expect(tasks).toHaveCount(3);
   await expect(unanswered).toBeHidden();
+
+  // An answer that comes late leaves alone what is written by then.
+  await page.unroute('**/api/v1/tasks');
+  const late = Promise.withResolvers<void>();
+  await page.route('**/api/v1/tasks', (route) => late.promise.then(() => route.continue()));
+  await page.getByRole('button', { name: 'Add a task' }).click();
+  await add('Call Ben');
+  await page.goForward();
+  await expect(page).toHaveURL(/thread/);
+  await page.goBack();
+  await page.getByLabel('Task', { exact: true }).fill('Call Ben and Cara');
+  late.resolve();
+  await expect(tasks).toHaveCount(4);
+  await expect(page.getByLabel('Task', { exact: true })).toHaveValue('Call Ben and Cara');
 });

@@ -44,7 +44,7 @@ type TriviaQuestionFormProps = {
 /** What is typed is kept with its question until it is saved or cancelled. */
 export function TriviaQuestionForm({ question, error, onError, onClose }: TriviaQuestionFormProps) {
   const place = `trivia-question.${question?.id ?? 'new'}`;
-  const { form: edits, change, clear, sendOnce } = useUnsentForm(place, UNCHANGED);
+  const { form: edits, change, clear, sendOnce, store } = useUnsentForm(place, UNCHANGED);
   const form = { ...(question ? formOf(question) : EMPTY), ...edits };
   const [isSaving, setSaving] = useState(false);
   const toast = useToast();
@@ -54,6 +54,7 @@ export function TriviaQuestionForm({ question, error, onError, onClose }: Trivia
     if (isSaving) return;
     onError(null);
     setSaving(true);
+    const submitted = store.get();
     try {
       const written = {
         question: form.question.trim(),
@@ -63,8 +64,11 @@ export function TriviaQuestionForm({ question, error, onError, onClose }: Trivia
       if (question) await changeTriviaQuestion(question.id, written);
       else await sendOnce(written, addTriviaQuestion);
       toast(question ? translate('Question saved.') : translate('Question added.'));
-      clear();
-      onClose();
+      // Somebody may have typed on meanwhile.
+      if (store.get() === submitted) {
+        clear();
+        onClose();
+      }
     } catch (failure) {
       onError(failure);
     }

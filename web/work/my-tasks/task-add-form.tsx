@@ -27,7 +27,7 @@ type TaskAddFormProps = {
 
 export function TaskAddForm({ hasClients, takesFocus, onDone }: TaskAddFormProps) {
   const me = useMe().me.membership?.id ?? '';
-  const { form, change, sendOnce, clear } = useUnsentForm(NEW_TASK, emptyTask(me));
+  const { form, change, sendOnce, clear, store } = useUnsentForm(NEW_TASK, emptyTask(me));
   const { title, steps: written } = form;
   const { data: people } = usePeople();
   // Whoever was chosen some days ago may have left since.
@@ -41,6 +41,7 @@ export function TaskAddForm({ hasClients, takesFocus, onDone }: TaskAddFormProps
   };
   const adding = useMutation({
     mutationFn: async () => {
+      const submitted = store.get();
       const client = (hasClients && form.client) || null;
       const made = { title: title.trim(), steps, assigneeId: who || null, client };
       let sent: NewTask | undefined;
@@ -50,12 +51,16 @@ export function TaskAddForm({ hasClients, takesFocus, onDone }: TaskAddFormProps
           return addTask(task, me);
         });
       } catch (error) {
-        if (!sent || !wasLost(error)) throw error;
+        if (!sent || !wasLost(error) || store.get() !== submitted) throw error;
         // What is written in the form next is another task.
         setAside(me, sent);
       }
+      return submitted;
     },
-    onSuccess: close,
+    onSuccess: (submitted) => {
+      // Whoever went elsewhere and came back may have written on by then.
+      if (store.get() === submitted) close();
+    },
   });
   const isReady = title.trim() !== '' && !stepsProblem;
   const submit = (event: FormEvent) => {
