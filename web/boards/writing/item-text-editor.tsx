@@ -200,9 +200,15 @@ function Editor({ store, item, onClose, opened, paper }: EditorProps) {
   };
 
   const size = boxFor(paper, item, text, sized);
+  const fill = item.kind === 'shape' && item.data.fill ? noteFill(item.data.fill) : undefined;
   const look = lookOf(paper, item, text, size, sized.size, isDark);
   return (
-    <div ref={place} className={style.place} hidden={!isOnPage || item.deleted}>
+    <div
+      ref={place}
+      className={style.place}
+      style={{ '--fill': fill } as CSSProperties}
+      hidden={!isOnPage || item.deleted}
+    >
       <textarea
         ref={box}
         className={style.text}
