@@ -5,7 +5,7 @@
 import type { DesktopBridge } from '#shared/desktop-bridge.ts';
 import type { SignInIntent } from '#shared/vocabulary/sign-in.ts';
 import { apiRequest, signInRedirect } from './api.ts';
-import { leaveFor } from './device/ask-before-leaving.ts';
+import { leaveForGood } from './device/ask-before-leaving.ts';
 import { wipeDevice } from './device/wipe-device.ts';
 import type { NativeHost } from './host/phone-host.ts';
 import { signInInPopup } from './host/sign-in-popup.ts';
@@ -84,7 +84,7 @@ export async function signOutFromPage(then?: string): Promise<void> {
   const next = await endSession();
   wipeDevice();
   // In a frame the app itself asks to sign in again; the page about it leads to where no frame can go.
-  if (next) leaveFor(then ?? (isFramed() ? '/app' : next));
+  if (next) leaveForGood(then ?? (isFramed() ? '/app' : next));
 }
 
 /** Answers where to go then; the phone app goes there itself. */

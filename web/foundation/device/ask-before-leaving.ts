@@ -17,7 +17,7 @@ export function askBeforeLeaving(what: unknown, isAtStake: boolean): void {
 export const isAnythingAtStake = (): boolean => atStake.size > 0;
 
 /** For a page that has to go, since its session or its organization is over here. Whoever ends them asks the person before. */
-export function leaveFor(address: string): void {
+export function leaveForGood(address: string): void {
   isLeaving = true;
   location.replace(address);
 }

@@ -3,7 +3,7 @@
  * anew there. `wipeDevice` forgets it.
  */
 
-import { leaveFor } from '#web/foundation/device/ask-before-leaving.ts';
+import { leaveForGood } from '#web/foundation/device/ask-before-leaving.ts';
 import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
 import { keptRecord } from '#web/foundation/device/kept-json.ts';
 import { switchOrganization } from './phone-fetch.ts';
@@ -37,7 +37,7 @@ export function waitingRequest<Request extends { orgId: string | null; at: numbe
       const request = find();
       if (!request?.orgId) return;
       // Nobody is asked what they would lose here: somebody waits on the line.
-      if (await switchOrganization(request.orgId)) leaveFor('/app');
+      if (await switchOrganization(request.orgId)) leaveForGood('/app');
       else keep(null);
     },
     /** Gives it once, and only where it belongs. */

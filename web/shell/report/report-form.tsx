@@ -37,7 +37,6 @@ export function ReportForm({ screenshot, onClose }: ReportFormProps) {
   const userId = useMe().me.user.id;
   const [screen] = useState(() => (location.pathname + location.search).slice(0, REPORT_CUTS.screen));
   const [draft, setDraft] = useState(() => keptDraft(userId));
-  const [clientKey, setClientKey] = useState(draft.clientKey ?? newClientKey);
   const [marked, setMarked] = useState<Blob | null>(null);
   const [withScreenshot, setWithScreenshot] = useState(true);
   const [sending, setSending] = useState(false);
@@ -53,8 +52,7 @@ export function ReportForm({ screenshot, onClose }: ReportFormProps) {
   const write = (change: Partial<ReportDraft>) => {
     // The former one may have arrived although its answer got lost: one begun anew must not replace it.
     const isBegunAnew = change.text !== undefined && change.text.trim().length < 2;
-    const written = { ...draft, ...change, clientKey: isBegunAnew ? newClientKey() : clientKey };
-    setClientKey(written.clientKey);
+    const written = { ...draft, ...change, ...(isBegunAnew && { clientKey: newClientKey() }) };
     setDraft(written);
     keepDraft(userId, written);
   };
@@ -68,7 +66,6 @@ export function ReportForm({ screenshot, onClose }: ReportFormProps) {
         text: draft.text.trim(),
         screen: screen || '/app',
         withScreenshot: picture !== null,
-        clientKey,
         app: await aboutThisApp(),
       });
       const isWhole = await uploaded(id, picture);

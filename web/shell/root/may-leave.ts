@@ -15,6 +15,8 @@ export async function mayLeave(): Promise<boolean> {
   // Most of what is still on its way has arrived by then.
   if (isAnythingAtStake()) await sleep(MOMENT_MS);
   if (!isAnythingAtStake()) return true;
+  // Another one asks meanwhile, such as a notification that was pressed.
+  leaveQuestion.get()?.answer(false);
   return new Promise((answer) => {
     leaveQuestion.set({ answer });
   });

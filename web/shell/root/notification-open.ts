@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from 'react';
 import { useNavigate } from 'react-router';
-import { leaveFor } from '#web/foundation/device/ask-before-leaving.ts';
+import { leaveForGood } from '#web/foundation/device/ask-before-leaving.ts';
 import { askNavigate } from '#web/foundation/host.ts';
 import { useMe } from '#web/foundation/me.tsx';
 import { openNews, setNewsOpener } from '#web/foundation/openers.ts';
@@ -36,7 +36,7 @@ export function useNotificationOpen(): void {
       if (await switchOrganization(organizationId)) await navigate(path);
     } else if (await mayLeave()) {
       await activateOrganization(organizationId).then(
-        () => leaveFor(path),
+        () => leaveForGood(path),
         () => navigate('/app'),
       );
     }

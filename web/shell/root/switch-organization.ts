@@ -1,7 +1,7 @@
 import { useCallback, useEffect } from 'react';
 import { useNavigate } from 'react-router';
 import { callStore } from '#web/foundation/call-state.ts';
-import { leaveFor } from '#web/foundation/device/ask-before-leaving.ts';
+import { leaveForGood } from '#web/foundation/device/ask-before-leaving.ts';
 import { appHomeUrl } from '#web/foundation/host/crm-embed.ts';
 import { askNavigate } from '#web/foundation/host.ts';
 import { useMe } from '#web/foundation/me.tsx';
@@ -23,7 +23,7 @@ export function useSwitchOrganization(): (organizationId: string) => Promise<boo
       await activateOrganization(organizationId);
       // A call lives in this page, which must then stay.
       if (isInCall()) await startAfresh();
-      else leaveFor(appHomeUrl());
+      else leaveForGood(appHomeUrl());
       return true;
     },
     [startAfresh],

@@ -1,7 +1,7 @@
 /** Notifications while the app is closed: the phone's registration, and what a tap on one opens. */
 import { PushNotifications } from '@capacitor/push-notifications';
 import { callStore } from '#web/foundation/call-state.ts';
-import { leaveFor } from '#web/foundation/device/ask-before-leaving.ts';
+import { leaveForGood } from '#web/foundation/device/ask-before-leaving.ts';
 import type { PushPermission } from '#web/foundation/host/phone-host.ts';
 import { askNavigate } from '#web/foundation/host.ts';
 import { mayLeave } from '../../root/may-leave.ts';
@@ -130,5 +130,5 @@ export async function openPush(given: unknown): Promise<void> {
   // A call lives in this page, which must then stay.
   if (hasSwitched && (phase !== 'idle' || parked)) {
     dispatchEvent(new CustomEvent('varno:org-switched', { detail: { path } }));
-  } else leaveFor((hasSwitched && path) || '/app');
+  } else leaveForGood((hasSwitched && path) || '/app');
 }
