@@ -292,12 +292,18 @@ export function NewEmailComposer({ form, files, isBack = false, prepared }: Comp
 /** What becomes of an invoice or a quote of the CRM. */
 function PreparedNotice({ item: { kind, fileName, buttons } }: Pick<PreparedEmail, 'item'>) {
   const labels = withCommas(buttons?.map(({ label }) => label) ?? []);
+  const values = { fileName, category: CRM_SENT_CATEGORIES[kind] };
   return (
     <Notice kind="info">
-      {translate(
-        'The {kind} PDF ({fileName}) is attached. It goes right away, as a new ticket filed under “{category}”, and Halvo CRM shows it as emailed.',
-        { kind, fileName, category: CRM_SENT_CATEGORIES[kind] },
-      )}
+      {kind === 'invoice'
+        ? translate(
+            'The invoice PDF ({fileName}) is attached. It goes right away, as a new ticket filed under “{category}”, and Halvo CRM shows it as emailed.',
+            values,
+          )
+        : translate(
+            'The quote PDF ({fileName}) is attached. It goes right away, as a new ticket filed under “{category}”, and Halvo CRM shows it as emailed.',
+            values,
+          )}
       {labels && ` ${translate('{labels} buttons go under your words.', { labels })}`}
     </Notice>
   );
