@@ -7,7 +7,7 @@ import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { fromAreas } from '#server/core/areas.ts';
 import { fromNow, now, nowInMs, steadyInMs } from '#server/core/clock.ts';
-import { get, insert, run, sql, update, whenWritten } from '#server/core/database.ts';
+import { all, get, insert, run, sql, update, whenWritten } from '#server/core/database.ts';
 import { keepPiece, placeFile } from '#server/core/files/file-pieces.ts';
 import {
   announceFile,
@@ -19,7 +19,7 @@ import {
 import { dueJob, schedule, scheduleIn } from '#server/core/jobs.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { uploadOf } from '#server/core/requests/bodies.ts';
-import { DAY_MS } from '#shared/vocabulary/durations.ts';
+import { DAY_MS, MINUTE_MS } from '#shared/vocabulary/durations.ts';
 import { UPLOAD_PIECE_BYTES } from '#shared/vocabulary/files.ts';
 import { isCarried } from './public/carriers.ts';
 import { needStorage } from './public/storage.ts';
@@ -30,15 +30,37 @@ type FirstPiece = { 'x-file-name': string; 'x-file-size': number; 'x-piece-sha25
 const LONGEST_PAUSE_MS = DAY_MS;
 /** Until then, whoever waits for the file is told that nothing comes. */
 const QUIET_MS = 60_000;
+/** Pages give up what has not moved for so long. */
+const LONGEST_STALL_MS = 10 * MINUTE_MS;
 
-/** By the steady clock: when the last bytes of each upload came. A server that has just started gives them all time. */
+/**
+ * By the steady clock: when the last bytes of each sender came, by their membership. Over a slow line a file waits long for its
+ * next piece, while others of them come. A server that has just started gives them all time.
+ */
 const heard = new Map<string, number>();
 const began = steadyInMs();
 
-async function* listenedTo(fileId: string, content: AsyncIterable<Uint8Array>) {
+/** What somebody sends, while it is noted that they are there. */
+export async function* listenedTo(
+  membershipId: string,
+  content: AsyncIterable<Uint8Array>,
+): AsyncGenerator<Uint8Array> {
   for await (const bytes of content) {
-    heard.set(fileId, steadyInMs());
+    heard.set(membershipId, steadyInMs());
     yield bytes;
+  }
+}
+
+/** Part of a write: somebody is there again, and so is all that they were sending a moment ago. */
+function noticeSender(membershipId: string): void {
+  const quiet = all<{ fileId: string }>(
+    sql`select fileId from fileArrivals where membershipId = ${membershipId} and quiet and not failed
+        and changedAt > ${fromNow(-LONGEST_STALL_MS)}`,
+  );
+  for (const { fileId } of quiet) {
+    run(sql`update fileArrivals set quiet = false where fileId = ${fileId}`);
+    scheduleIn(noticeQuiet, QUIET_MS, { fileId });
+    tellOfArrival(fileId, 'arriving');
   }
 }
 
@@ -52,13 +74,14 @@ export async function beginArrival(
   needStorage(member);
   const { organizationId, membershipId } = member;
   const fileId = randomUUID();
-  const piece = listenedTo(fileId, uploadOf(request, UPLOAD_PIECE_BYTES));
+  const piece = listenedTo(membershipId, uploadOf(request, UPLOAD_PIECE_BYTES));
   await keepPiece(piece, { fileId, start: 0, sha256 }, (received) => {
     checkSize(received, size);
     const file = announceFile(fileId, { organizationId, name, size });
     insert('fileArrivals', { fileId, organizationId, membershipId, pieces: 1, received, changedAt: now() });
     schedule(giveUpLostArrival, fromNow(LONGEST_PAUSE_MS), { fileId });
     scheduleIn(noticeQuiet, QUIET_MS, { fileId });
+    noticeSender(membershipId);
     describe(file);
   });
   return fileId;
@@ -66,6 +89,7 @@ export async function beginArrival(
 
 /** Takes the next piece. Any other is refused: its sender asks how far we are, and goes on from there. */
 export async function continueArrival(
+  { membershipId }: Member,
   fileId: string,
   { number, sha256 }: { number: number; sha256: string },
   request: Request,
@@ -76,16 +100,14 @@ export async function continueArrival(
     throw new Refusal(409, 'other_piece', 'Another piece of the file comes next.');
   };
   const { received: start } = needNext();
-  const piece = listenedTo(fileId, uploadOf(request, UPLOAD_PIECE_BYTES));
+  const piece = listenedTo(membershipId, uploadOf(request, UPLOAD_PIECE_BYTES));
   await keepPiece(piece, { fileId, start, sha256 }, (size) => {
     // The same piece may have come over a second connection meanwhile.
     const arrival = needNext();
     checkSize(size, arrival.size - arrival.received);
     const changes = { pieces: number + 1, received: arrival.received + size, changedAt: now() };
-    if (run(sql`update fileArrivals set quiet = false where fileId = ${fileId} and quiet`)) {
-      scheduleIn(noticeQuiet, QUIET_MS, { fileId });
-    }
     update('fileArrivals', changes, sql`fileId = ${fileId}`);
+    noticeSender(membershipId);
     tellOfArrival(fileId, 'arriving');
   });
 }
@@ -99,7 +121,6 @@ export function finishArrival(fileId: string, hold: () => void): void {
     run(sql`delete from fileArrivals where fileId = ${fileId}`);
     hold();
   });
-  heard.delete(fileId);
 }
 
 type Arrival = { size: number; pieces: number; received: number; isWhole: boolean };
@@ -144,14 +165,15 @@ const giveUpLostArrival = dueJob('give-up-arrival', ({ fileId }: { fileId: strin
 });
 
 const noticeQuiet = dueJob('notice-quiet-arrival', ({ fileId }: { fileId: string }) => {
-  const isOpen = get(sql`select 1 from fileArrivals where fileId = ${fileId} and not failed`);
-  const quietFor = steadyInMs() - (heard.get(fileId) ?? began);
-  if (isOpen && quietFor < QUIET_MS) {
+  const sender = get<{ membershipId: string }>(
+    sql`select membershipId from fileArrivals where fileId = ${fileId} and not failed`,
+  );
+  if (!sender) return;
+  const quietFor = steadyInMs() - (heard.get(sender.membershipId) ?? began);
+  if (quietFor < QUIET_MS) {
     scheduleIn(noticeQuiet, QUIET_MS - quietFor, { fileId });
     return;
   }
-  heard.delete(fileId);
-  if (!isOpen) return;
   run(sql`update fileArrivals set quiet = true where fileId = ${fileId}`);
   tellOfArrival(fileId, 'failed');
 });

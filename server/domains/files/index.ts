@@ -28,7 +28,7 @@ import {
   uploadHeaders,
 } from '#shared/rules/files.ts';
 import { type FileKind, kindFromName, MAX_FILE_BYTES, splitFileName } from '#shared/vocabulary/files.ts';
-import { needWhole, removeLostArrivals, tellOfArrival } from './arrivals.ts';
+import { listenedTo, needWhole, removeLostArrivals, tellOfArrival } from './arrivals.ts';
 import { preparePdf } from './copies/documents.ts';
 import { lookIntoFilm } from './copies/films.ts';
 import { type CopyName, copyOf } from './copies/kept-copies.ts';
@@ -82,11 +82,9 @@ export const domain: Domain = {
       { can: 'everyone', guests: true, key: 'write', side: 'share', headers: uploadHeaders },
       ({ member, headers, request }) => {
         needStorage(member);
-        return addFile(uploadOf(request, MAX_FILE_BYTES), {
-          organizationId: member.organizationId,
-          name: headers['x-file-name'],
-          uploadedById: member.membershipId,
-        });
+        const { organizationId, membershipId: uploadedById } = member;
+        const content = listenedTo(uploadedById, uploadOf(request, MAX_FILE_BYTES));
+        return addFile(content, { organizationId, name: headers['x-file-name'], uploadedById });
       },
     ),
     alsoByLink(

@@ -1,6 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { existsSync, readdirSync, renameSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { afterAll, expect, test } from 'vitest';
 import { moveClock } from '#server/core/clock.ts';
 import { jobs } from '#server/core/jobs.ts';
@@ -149,6 +150,26 @@ test('an upload that nobody goes on with is told of soon, and ends after a day',
     [sent, unsent].map((id) => send(`/file-arrivals/${id}`, { method: 'GET' })),
   );
   expect(asked.map(({ status }) => status)).toEqual([410, 404]);
+});
+
+test('a file that waits for its turn is not lost', async () => {
+  const conversationId = makeConversation([ann, ben], { name: 'slow' });
+  const begin = async () => (await send<FileArrival>('/file-arrivals', { bytes: piece(0) })).body.file.id;
+  const [coming, waiting] = [await begin(), await begin()];
+  const { body: message } = await say(ann, conversationId, 'Films', { fileIds: [coming, waiting] });
+  const states = async () =>
+    (await ben.ask<ChatMessage>('GET', `/chat/messages/${message.id}`)).body.files.map(
+      ({ arriving }) => arriving?.state,
+    );
+  moveClock(40_000);
+  await put(`/file-arrivals/${coming}`, 1);
+  moveClock(40_000);
+  await sleep(100);
+  expect(await states()).toEqual(['arriving', 'arriving']);
+  moveClock(20_000);
+  await expect.poll(states).toEqual(['failed', 'failed']);
+  await put(`/file-arrivals/${coming}`, 2);
+  expect(await states()).toEqual(['arriving', 'arriving']);
 });
 
 test('anybody with a temporary link can download the file until its time is over', async () => {

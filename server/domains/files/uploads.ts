@@ -36,9 +36,9 @@ const pieceRoute = (kind: 'file-arrivals' | 'temp-links') =>
     'PUT',
     `/${kind}/:upload/pieces/:number` as const,
     { ...onUpload, sees: { upload: ownUpload, number: Number }, headers: pieceHeaders },
-    ({ upload, number, headers, request }) => {
+    ({ member, upload, number, headers, request }) => {
       const piece = { number, sha256: headers['x-piece-sha256'] };
-      return continueArrival(upload.id, piece, request);
+      return continueArrival(member, upload.id, piece, request);
     },
   );
 
