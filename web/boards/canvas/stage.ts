@@ -35,8 +35,6 @@ import { createTvView, type TvControl } from './tv-view.ts';
 
 /** An empty board is not looked at from farther away. */
 const START_ZOOM_MIN = 0.32;
-/** All of a page would be too small there to read anything, so one begins at its corner. */
-const PHONE_START_ZOOM = 0.1;
 /** Smaller texts cannot be read on a phone. */
 const READABLE_ZOOM = 0.17;
 /** Once the zoom has stood still for so long, it is painted for. */
@@ -273,7 +271,7 @@ export function createStage(parts: Parts, first: StageOptions) {
     }
     const fit = fitBoardView(desk.pageItems(), size.w, size.h, {
       insets: insets(),
-      smallestZoom: isPhoneLayout() ? PHONE_START_ZOOM : minZoom,
+      smallestZoom: minZoom,
       narrow: isPhoneLayout(),
       readableZoom: READABLE_ZOOM,
     });

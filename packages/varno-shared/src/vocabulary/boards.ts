@@ -16,8 +16,8 @@ export type BoardFormat = (typeof boardFormats)[number];
 /** A page, in board units. */
 export const worldWidth = 8000;
 export const worldHeight = 5000;
-/** Screen pixels per board unit. At the least, a phone shows a whole page. */
-export const minZoom = 0.04;
+/** Screen pixels per board unit. */
+export const minZoom = 0.1;
 export const maxZoom = 6;
 
 /** A host changes everything, an editor every item, `notes` only notes of their own, a viewer nothing. */
