@@ -3,12 +3,16 @@ import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
 import { wasRefused } from './api.ts';
 import { askAgain } from './ask-again.ts';
 import { newClientKey } from './client-key.ts';
+import { unsentStore } from './device/unsent.ts';
 import { createStore, type Store } from './store.ts';
 
 /** Requests of which nobody knows whether they arrived, by their keys. The last had the words of `sent`, and went at that time. */
 export type Attempts = { keys: readonly string[]; sent: string; at: number };
 
 export const NO_ATTEMPTS: Attempts = { keys: [], sent: '', at: 0 };
+
+/** Those of what the device keeps under `place`, also when its page is gone. */
+export const keptAttempts = (place: string): Store<Attempts> => unsentStore(`key.${place}`, NO_ATTEMPTS);
 
 /** For a page that sends the same to several places, or answers to several things. */
 export function attemptsByName(): (name: string) => Store<Attempts> {

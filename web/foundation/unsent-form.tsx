@@ -3,7 +3,7 @@ import type { Attempt } from '#shared/vocabulary/attempts.ts';
 import { unsentStore } from './device/unsent.ts';
 import text from './look/text.module.css';
 import { useMe } from './me.tsx';
-import { forgetOldAttempts, NO_ATTEMPTS, sendOnce } from './send-once.ts';
+import { forgetOldAttempts, keptAttempts, NO_ATTEMPTS, sendOnce } from './send-once.ts';
 import { useStore } from './store.ts';
 import { translate } from './words.ts';
 
@@ -20,7 +20,7 @@ export function useUnsentForm<Form extends object>(place: string, start: Form) {
   const [wasWritten, setWasWritten] = useState(!isStart);
   // What is written after that is new.
   if (wasWritten && isStart) setWasWritten(false);
-  const attempts = unsentStore(`key.${keptAs}`, NO_ATTEMPTS);
+  const attempts = keptAttempts(keptAs);
   // Whoever opens it later with the same words wants the same once more.
   const begin = useEffectEvent((opened: typeof attempts) => isStart && forgetOldAttempts(opened));
   useEffect(() => void begin(attempts), [attempts]);

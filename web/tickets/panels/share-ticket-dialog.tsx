@@ -7,7 +7,7 @@ import { unsentStore } from '#web/foundation/device/unsent.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
-import { NO_ATTEMPTS, sendOnce } from '#web/foundation/send-once.ts';
+import { keptAttempts, NO_ATTEMPTS, sendOnce } from '#web/foundation/send-once.ts';
 import { useStore } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Drawer } from '#web/foundation/ui/dialogs.tsx';
@@ -25,8 +25,9 @@ type ShareTicketDialogProps = { ticket: Pick<Ticket, 'id' | 'number'>; onClose: 
 export function ShareTicketDialog({ ticket: { id, number }, onClose }: ShareTicketDialogProps) {
   const sharer = useMe().me.membership?.id;
   // A click beside the sheet closes it; what was typed is there again when it opens.
-  const store = unsentStore(`share.${sharer}.${id}`, NOTHING);
-  const attempts = unsentStore(`key.share.${sharer}.${id}`, NO_ATTEMPTS);
+  const keptAs = `share.${sharer}.${id}`;
+  const store = unsentStore(keptAs, NOTHING);
+  const attempts = keptAttempts(keptAs);
   const { place, note } = useStore(store);
   const side = useChatSidebar().data;
   const toast = useToast();

@@ -5,7 +5,7 @@ import { SAVED_REPLY_LIMITS } from '#shared/vocabulary/saved-replies.ts';
 import { unsentStore } from '#web/foundation/device/unsent.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { useMe } from '#web/foundation/me.tsx';
-import { NO_ATTEMPTS, sendOnce } from '#web/foundation/send-once.ts';
+import { keptAttempts, NO_ATTEMPTS, sendOnce } from '#web/foundation/send-once.ts';
 import { useStore } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Drawer } from '#web/foundation/ui/dialogs.tsx';
@@ -31,7 +31,7 @@ export function SavedReplyEditor({ kind, reply, onClose }: EditorProps) {
   // A click beside the sheet closes it; what was typed is there again when it opens.
   const place = `saved-reply.${writer}.${reply?.id ?? kind}`;
   const store = unsentStore(place, NOTHING);
-  const attempts = unsentStore(`key.${place}`, NO_ATTEMPTS);
+  const attempts = keptAttempts(place);
   const typed = useStore(store);
   const { name, text } = typed.isChanged ? typed : { ...NOTHING, ...reply };
   // Colleagues change and delete the team's replies, too.

@@ -1,6 +1,6 @@
 import type { Attempt } from '#shared/vocabulary/attempts.ts';
 import { unsentKeys, unsentStore } from '#web/foundation/device/unsent.ts';
-import { NO_ATTEMPTS } from '#web/foundation/send-once.ts';
+import { keptAttempts } from '#web/foundation/send-once.ts';
 import type { NewTask } from '../public/queries.ts';
 import type { TaskClient } from './task-client-field.tsx';
 
@@ -38,6 +38,6 @@ export function writeAgain(me: string, task: NewTask): void {
   const form = `${NEW_TASK}.${me}`;
   unsentStore(form, emptyTask(me)).set({ title, steps: steps.join('\n'), who: assigneeId ?? '', client });
   const sent = JSON.stringify(made);
-  unsentStore(`key.${form}`, NO_ATTEMPTS).set({ keys: [...insteadOf, clientKey], sent, at: Date.now() });
+  keptAttempts(form).set({ keys: [...insteadOf, clientKey], sent, at: Date.now() });
   forgetUnanswered(me, task);
 }
