@@ -105,6 +105,8 @@ const OTHERS = [
 export const firstFiles = [
   { name: 'react', test: /node_modules[\\/](react|react-dom|scheduler)[\\/]/, tags: FIRST },
   { name: 'libraries', test: /node_modules[\\/](react|@tanstack)/, tags: FIRST },
+  // Uploads need it, and the puzzle that visitors' browsers solve: among the former's files it would bring all of them along.
+  { name: 'hashes', test: /node_modules[\\/]@noble/ },
   neededBy('web/visitors.html', 'basics'),
   start,
   controls,
