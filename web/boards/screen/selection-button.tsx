@@ -28,6 +28,8 @@ export function SelectionButton({ store, rights }: { store: BoardStore; rights: 
   return box && isOpen ? <DeleteButton store={store} box={box} isNote={isNote} /> : null;
 }
 
+const ABOVE_TOOLS = 170;
+
 type Box = ReturnType<typeof itemBounds>;
 
 /** Moves with the view, and is therefore apart. */
@@ -37,6 +39,9 @@ function DeleteButton({ store, box, isNote }: { store: BoardStore; box: Box; isN
   const { y: bottom } = boardToScreen(viewport, box.x, box.y + box.h);
   // Beside a note stand its votes and what it is about.
   const below = Math.max(bottom + 8, top + (isNote ? 108 : 52));
+  const height = document.querySelector('.board-stage')?.clientHeight ?? innerHeight;
+  // What reaches behind the tools, or farther, has it inside.
+  const inSight = Math.max(height - ABOVE_TOOLS, top + 52);
   const deleteSelection = () => {
     store.commit(deleteOps(store, store.getState().selection));
     store.clearSelection();
@@ -47,7 +52,7 @@ function DeleteButton({ store, box, isNote }: { store: BoardStore; box: Box; isN
       // The board's own left and right are the same in every language.
       style={{
         left: `max(4px, min(${right + 8}px, 100% - 60px))`,
-        top: top - 52 >= 72 ? top - 52 : below,
+        top: top - 52 >= 72 ? top - 52 : Math.min(below, inSight),
       }}
     >
       <IconButton label={translate('Delete')} icon={<Trash2 />} onClick={deleteSelection} />
