@@ -1,5 +1,6 @@
 import { type ComponentProps, useEffect, useState } from 'react';
 import type { FileInfo } from '#shared/records/files.ts';
+import { onComeBack } from '#web/foundation/come-back.ts';
 import { useLocalFileUrl } from '#web/foundation/host/local-addresses.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import { untilNextTry } from '#web/foundation/next-try.ts';
@@ -28,23 +29,24 @@ export function FilePicture({
   return <LastingPicture {...attributes} alt={alt} src={address} className={className} />;
 }
 
-/** About two minutes. */
-const MOST_TRIES = 8;
+/** About two minutes. After that, only new hope for a connection is worth another try. */
+const TIMED_TRIES = 8;
 
 /** The browser asks for a picture once, and whoever scrolled through a tunnel would see gaps from then on. */
 function LastingPicture({ alt, ...attributes }: PictureProps & { src: string | undefined }) {
   const [tries, setTries] = useState(0);
   const [isLost, setLost] = useState(false);
   useEffect(() => {
-    if (!isLost || tries === MOST_TRIES) return undefined;
+    if (!isLost) return undefined;
     const leaving = new AbortController();
-    const tryAgain = async () => {
-      await untilNextTry(tries, { signal: leaving.signal });
-      if (leaving.signal.aborted) return;
+    const { signal } = leaving;
+    const tryAgain = () => {
+      if (signal.aborted) return;
       setLost(false);
       setTries(tries + 1);
     };
-    void tryAgain();
+    if (tries < TIMED_TRIES) void untilNextTry(tries, { signal }).then(tryAgain);
+    else onComeBack(tryAgain, signal);
     return () => leaving.abort();
   }, [isLost, tries]);
   return <img key={tries} {...attributes} alt={alt} onError={() => setLost(true)} />;
