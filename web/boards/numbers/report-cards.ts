@@ -7,6 +7,7 @@ import { keepSheetSnapshots, withinReportLimit } from '#shared/boards/reports.ts
 import { screenToBoard } from '#shared/boards/view.ts';
 import type { BoardItem, ItemOf, ReportData } from '#shared/records/boards.ts';
 import { translate, unmarked } from '#web/foundation/words.ts';
+import { stageSize } from '../canvas/stage-size.ts';
 import type { BoardStore } from '../store/board-store.ts';
 import type { CardFields } from './card-fields.tsx';
 
@@ -76,7 +77,7 @@ const SIDE = 16;
 /** Where one sees a whole page, a card is a speck. */
 function lookAt(store: BoardStore, { x, y, w }: BoardItem): void {
   if (store.getState().viewport.z >= READABLE_ZOOM) return;
-  const width = document.querySelector('.board-stage')?.clientWidth ?? innerWidth;
+  const { width } = stageSize();
   const z = Math.min(CLOSE_ZOOM, (width - 2 * SIDE) / w);
   store.setViewport({ x: x + w / 2 - width / 2 / z, y: y - NEW_CARD.y / z, z });
 }

@@ -10,6 +10,7 @@ import { CrmLinkTo } from '#web/crm/public/crm-link-to.tsx';
 import { Button, buttonLook, IconButton } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { translate, withDots } from '#web/foundation/words.ts';
+import { stageSize } from '../canvas/stage-size.ts';
 import { tickLink, useBoardLinks } from '../queries.ts';
 import type { BoardStore } from '../store/board-store.ts';
 import { votesOf } from '../store/content.ts';
@@ -69,9 +70,8 @@ const GAP = 8;
 
 /** At the note's right, or under it where there is no room. */
 function placeBeside({ x, y, w, h }: Box): Point {
-  const room = document.querySelector('.board-stage')?.clientWidth ?? innerWidth;
   const right = x + w + GAP;
-  return right + BOX_WIDTH <= room ? { x: right, y } : { x: x + w - BOX_WIDTH, y: y + h + GAP };
+  return right + BOX_WIDTH <= stageSize().width ? { x: right, y } : { x: x + w - BOX_WIDTH, y: y + h + GAP };
 }
 
 export function NoteVoteBox({ store, itemId }: { store: BoardStore; itemId: string }) {

@@ -5,6 +5,7 @@ import { type BoardRights, mayChangeItem } from '#shared/boards/rights.ts';
 import { boardToScreen } from '#shared/boards/view.ts';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { stageSize, TOOLS_HEIGHT } from '../canvas/stage-size.ts';
 import { deleteOps } from '../gestures/many-items.ts';
 import type { BoardStore } from '../store/board-store.ts';
 import { useBoardState } from '../store/use-board-state.ts';
@@ -28,8 +29,6 @@ export function SelectionButton({ store, rights }: { store: BoardStore; rights: 
   return box && isOpen ? <DeleteButton store={store} box={box} isNote={isNote} /> : null;
 }
 
-const ABOVE_TOOLS = 170;
-
 type Box = ReturnType<typeof itemBounds>;
 
 /** Moves with the view, and is therefore apart. */
@@ -39,9 +38,8 @@ function DeleteButton({ store, box, isNote }: { store: BoardStore; box: Box; isN
   const { y: bottom } = boardToScreen(viewport, box.x, box.y + box.h);
   // Beside a note stand its votes and what it is about.
   const below = Math.max(bottom + 8, top + (isNote ? 108 : 52));
-  const height = document.querySelector('.board-stage')?.clientHeight ?? innerHeight;
   // What reaches behind the tools, or farther, has it inside.
-  const inSight = Math.max(height - ABOVE_TOOLS, top + 52);
+  const inSight = Math.max(stageSize().height - TOOLS_HEIGHT, top + 52);
   const deleteSelection = () => {
     store.commit(deleteOps(store, store.getState().selection));
     store.clearSelection();

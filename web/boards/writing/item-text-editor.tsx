@@ -18,6 +18,7 @@ import { maxItemText } from '#shared/vocabulary/boards.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { followKeyboard } from '#web/foundation/host/keyboard-inset.ts';
 import { translate } from '#web/foundation/words.ts';
+import { stageSize } from '../canvas/stage-size.ts';
 import { useIsDark } from '../canvas/use-is-dark.ts';
 import type { BoardStore } from '../store/board-store.ts';
 import type { BoardStoreState } from '../store/state.ts';
@@ -45,8 +46,7 @@ export function ItemTextEditor({ store, id, onClose }: Props) {
 
 function roomFor(store: BoardStore, item: BoardItem): number {
   const { viewport } = store.getState();
-  const width = document.querySelector('.board-stage')?.clientWidth ?? innerWidth;
-  return (width - 16) / viewport.z - (item.x - viewport.x);
+  return (stageSize().width - 16) / viewport.z - (item.x - viewport.x);
 }
 
 type EditorProps = Omit<Props, 'id'> & { item: BoardItem; opened: Opened; paper: CanvasRenderingContext2D };

@@ -3,6 +3,7 @@ import { boxOnScreen, clamp, type Viewport } from '#shared/boards/view.ts';
 import type { BoardItem } from '#shared/records/boards.ts';
 import { keyboardInset } from '#web/foundation/host/keyboard-inset.ts';
 import { isPhoneLayout } from '#web/foundation/look/narrow-layout.ts';
+import { stageSize, TOOLS_HEIGHT } from '../canvas/stage-size.ts';
 import type { BoardStore } from '../store/board-store.ts';
 
 /** The smallest letters of a new note are as large as others on a phone then, and a smaller one is as wide as that. */
@@ -11,8 +12,7 @@ const READABLE_WIDTH = 200;
 /** Around what is written, in screen pixels; above it stands what the person has to know. */
 const SIDE = 16;
 const ABOVE = 140;
-/** The tools stand there; above a keyboard on the screen, there is one bar of them. */
-const BELOW = 170;
+/** Above a keyboard on the screen, there is one bar of tools. */
 const ABOVE_KEYBOARD = 72;
 
 const readableZoom = ({ w }: BoardItem, stageWidth: number): number =>
@@ -24,7 +24,7 @@ const readableZoom = ({ w }: BoardItem, stageWidth: number): number =>
  */
 export function lookCloser(store: BoardStore, item: BoardItem): () => void {
   const before = store.getState().viewport;
-  const width = document.querySelector('.board-stage')?.clientWidth ?? innerWidth;
+  const { width } = stageSize();
   const { kind, x, y, w } = item;
   const z = readableZoom(item, width);
   // A text on its own is as large as the page was when it was begun.
@@ -44,10 +44,9 @@ export function lookCloser(store: BoardStore, item: BoardItem): () => void {
  */
 export function writtenBox(view: Viewport, item: BoardItem): Box {
   const shown = boxOnScreen(view, item);
-  const { clientWidth: width = innerWidth, clientHeight: height = innerHeight } =
-    document.querySelector('.board-stage') ?? {};
+  const { width, height } = stageSize();
   const keyboard = keyboardInset();
-  const lowest = height - (keyboard > 0 ? keyboard + ABOVE_KEYBOARD : BELOW);
+  const lowest = height - (keyboard > 0 ? keyboard + ABOVE_KEYBOARD : TOOLS_HEIGHT);
   const z = Math.min(readableZoom(item, width), (lowest - SIDE) / item.h);
   if (item.kind === 'text' || isPhoneLayout() || view.z >= z) return shown;
   const [w, h] = [item.w * z, item.h * z];
