@@ -69,15 +69,7 @@ test('a mention comes by itself, opens its thread and is off the list; what some
   await expect(page.getByRole('checkbox', { name: 'Mark Buy tea and oat milk done' })).toBeVisible();
   await expect(page.getByRole('checkbox', { name: 'Black' })).toBeVisible();
 
-  // The list tells that it has arrived.
-  await loseAnswers(page, '**/api/v1/tasks');
-  await page.getByRole('button', { name: 'Add a task' }).click();
-  await add('Feed the cat');
-  await expect(tasks).toHaveCount(3);
-  await expect(unanswered).toBeHidden();
-
   // An answer that comes late leaves alone what is written by then.
-  await page.unroute('**/api/v1/tasks');
   const late = Promise.withResolvers<void>();
   await page.route('**/api/v1/tasks', (route) => late.promise.then(() => route.continue()));
   await page.getByRole('button', { name: 'Add a task' }).click();
@@ -87,6 +79,35 @@ test('a mention comes by itself, opens its thread and is off the list; what some
   await page.goBack();
   await page.getByLabel('Task', { exact: true }).fill('Call Ben and Cara');
   late.resolve();
-  await expect(tasks).toHaveCount(4);
+  await expect(tasks).toHaveCount(3);
   await expect(page.getByLabel('Task', { exact: true })).toHaveValue('Call Ben and Cara');
+});
+
+test('a task that has arrived without an answer is there once, and one that waits goes from any page', async ({
+  team,
+}) => {
+  const { page } = await team.join('Ann');
+  await page.goto('/app');
+  const tasks = page.getByRole('list', { name: 'My tasks' }).getByRole('checkbox', { name: /^Mark/ });
+  const unanswered = page.getByText('Not sent yet. Trying again…');
+  const add = async (title: string) => {
+    await page.getByRole('button', { name: 'Add a task' }).click();
+    await page.getByLabel('Task', { exact: true }).fill(title);
+    await page.getByRole('button', { name: 'Add task' }).click();
+  };
+  await loseAnswers(page, '**/api/v1/tasks');
+  await add('Feed the cat');
+  await expect(tasks).toHaveCount(1);
+  await expect(page.getByRole('button', { name: 'Add a task' })).toBeVisible();
+  await expect(unanswered).toBeHidden();
+
+  await page.unroute('**/api/v1/tasks');
+  await page.route('**/api/v1/tasks', (route) => route.abort());
+  await add('Call the printer');
+  await expect(unanswered).toBeVisible();
+  await page.getByLabel('Sidebar').getByRole('link', { name: 'Inbox' }).click();
+  const sent = page.waitForResponse('**/api/v1/tasks');
+  await page.unroute('**/api/v1/tasks');
+  await page.evaluate(() => dispatchEvent(new Event('online')));
+  expect((await sent).ok()).toBe(true);
 });

@@ -80,6 +80,7 @@ export type FrameParts = Partial<{
   CallTextSheet: ComponentType;
   /** Sends what earlier pages could not. */
   UnsentMessages: ComponentType;
+  UnsentTasks: ComponentType;
   /** Members only. */
   EmailComposeHost: ComponentType;
   /** Only while the app runs inside the CRM's page. */

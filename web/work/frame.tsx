@@ -12,4 +12,5 @@ export const parts: FrameParts = {
     onDemand(async () => (await import('./profile/profile-sheet.tsx')).ProfileSheet),
     ({ open }) => open,
   ),
+  UnsentTasks: afterStart(onDemand(async () => (await import('./my-tasks/unsent-tasks.tsx')).UnsentTasks)),
 };

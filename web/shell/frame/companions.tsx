@@ -23,6 +23,7 @@ const COMPANIONS = [
   'MeetingRecorderDialog',
   'CallTextSheet',
   'UnsentMessages',
+  'UnsentTasks',
 ] as const;
 
 /** What is there once beside the screens, and decides itself when it shows. */

@@ -20,9 +20,12 @@ export const emptyTask = (me: string): TaskForm => ({ title: '', steps: '', who:
 export const isTaskBegun = (membershipId: string | undefined): boolean =>
   membershipId !== undefined && unsentKeys(`${NEW_TASK}.${membershipId}`).length > 0;
 
-const NONE: { tasks: readonly NewTask[] } = { tasks: [] };
+/** As it was sent. With a `refusal` it waits for its writer, who changes it. */
+export type Unanswered = NewTask & { refusal?: string };
 
-/** Tasks whose answers got lost, as they were sent: nobody knows yet whether the server has them. */
+const NONE: { tasks: readonly Unanswered[] } = { tasks: [] };
+
+/** Tasks whose answers got lost: nobody knows yet whether the server has them. */
 export const unansweredTasks = (me: string) => unsentStore(`unanswered-tasks.${me}`, NONE);
 
 export const setAside = (me: string, task: NewTask): void =>
@@ -31,13 +34,17 @@ export const setAside = (me: string, task: NewTask): void =>
 export const forgetUnanswered = (me: string, { clientKey }: Attempt): void =>
   unansweredTasks(me).set(({ tasks }) => ({ tasks: tasks.filter((task) => task.clientKey !== clientKey) }));
 
+export const noteRefusal = (me: string, { clientKey }: Attempt, refusal: string): void =>
+  unansweredTasks(me).set(({ tasks }) => ({
+    tasks: tasks.map((task) => (task.clientKey === clientKey ? { ...task, refusal } : task)),
+  }));
+
 /** Back into the form: what becomes of it there takes the place of what was sent. */
-export function writeAgain(me: string, task: NewTask): void {
-  const { clientKey, insteadOf, ...made } = task;
-  const { title, steps, assigneeId, client } = made;
+export function writeAgain(me: string, task: Unanswered): void {
+  const { clientKey, insteadOf, title, steps, assigneeId, client } = task;
   const form = `${NEW_TASK}.${me}`;
   unsentStore(form, emptyTask(me)).set({ title, steps: steps.join('\n'), who: assigneeId ?? '', client });
-  const sent = JSON.stringify(made);
+  const sent = JSON.stringify({ title, steps, assigneeId, client });
   keptAttempts(form).set({ keys: [...insteadOf, clientKey], sent, at: Date.now() });
   forgetUnanswered(me, task);
 }
