@@ -12,7 +12,7 @@ import { MessageHead } from './message-head.tsx';
 import { OutgoingNotes } from './outgoing-notes.tsx';
 import { PrintActions } from './print-actions.tsx';
 import { MessageReactions, ReactButton } from './reactions.tsx';
-import { canBeRecalled, RecallButton } from './recall-button.tsx';
+import { RecallButton } from './recall-button.tsx';
 
 /** One message between the customer and the team, and what became of it. */
 export const TicketMessageCard = memo(function TicketMessageCard(card: CardProps) {
@@ -30,7 +30,7 @@ export const TicketMessageCard = memo(function TicketMessageCard(card: CardProps
     >
       <MessageHead id={headId} message={message}>
         {kind === 'in' && isEmail && mayReply && <ReactButton {...card} />}
-        {mayReply && canBeRecalled(message) && <RecallButton {...card} />}
+        {mayReply && kind === 'out' && <RecallButton {...card} />}
         {isEmail && <ShowToSupportButton size="sm" kind="email" itemId={id} />}
         {isEmail && <PrintActions {...card} />}
       </MessageHead>

@@ -1,5 +1,5 @@
 import { Undo2 } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import type { TicketMessage } from '#shared/records/messages.ts';
 import { TICKET_LIMITS } from '#shared/vocabulary/tickets.ts';
 import { unsentStore } from '#web/foundation/device/unsent.ts';
@@ -16,7 +16,7 @@ import { useTicketAction } from '../use-ticket-action.ts';
 import type { CardProps } from './card-props.ts';
 import style from './recall-button.module.css';
 
-export function canBeRecalled({ kind, via, autoReply, recalled, delivery }: TicketMessage): boolean {
+function canBeRecalled({ kind, via, autoReply, recalled, delivery }: TicketMessage): boolean {
   const hasLeft = delivery !== null && delivery !== 'failed';
   return kind === 'out' && via === 'email' && !autoReply && !recalled && hasLeft;
 }
@@ -48,6 +48,12 @@ export function RecallButton({ message, ticketId }: CardProps) {
       );
     },
   );
+  // Also by a colleague, or by a request whose answer was lost.
+  const isRecalled = message.recalled !== null;
+  useEffect(() => {
+    if (isRecalled) store.set(USUAL);
+  }, [isRecalled, store]);
+  if (!canBeRecalled(message)) return null;
   return (
     <>
       <IconButton
