@@ -36,7 +36,7 @@ type Form = {
 export function NewEventForm({ conversation, title: typed, onDone }: NewEventFormProps) {
   const { id, kind, title: place, joined, can, members } = conversation;
   const me = useMe().me.membership?.id;
-  const { form, change, sendOnce, clear, wasWritten } = useUnsentForm<Form>(`event.${id}.${typed}`, {
+  const { form, change, sendOnce, clear, wasWritten, store } = useUnsentForm<Form>(`event.${id}.${typed}`, {
     title: typed,
     allDay: false,
     meet: false,
@@ -52,10 +52,10 @@ export function NewEventForm({ conversation, title: typed, onDone }: NewEventFor
   const n = invited.length;
 
   const making = useMutation({
-    mutationFn: () =>
+    mutationFn: (submitted: Form) =>
       sendOnce(
         {
-          title: title.trim(),
+          title: submitted.title.trim(),
           start: allDay ? day : timeWithOffset(day, from),
           end: allDay ? day : timeWithOffset(day, to),
           allDay,
@@ -66,9 +66,11 @@ export function NewEventForm({ conversation, title: typed, onDone }: NewEventFor
         },
         makeEvent,
       ),
-    onSuccess: () => {
-      clear();
+    onSuccess: (_, submitted) => {
       toast(madeText(n));
+      // Whoever closed it and came back may have begun the next one.
+      if (store.get() !== submitted) return;
+      clear();
       onDone();
     },
   });
@@ -81,7 +83,7 @@ export function NewEventForm({ conversation, title: typed, onDone }: NewEventFor
     <form
       onSubmit={(event) => {
         event.preventDefault();
-        if (isReady && !making.isPending) making.mutate();
+        if (isReady && !making.isPending) making.mutate(form);
       }}
     >
       <fieldset className={panel.column} disabled={making.isPending}>

@@ -54,7 +54,6 @@ export function TriviaQuestionForm({ question, error, onError, onClose }: Trivia
     if (isSaving) return;
     onError(null);
     setSaving(true);
-    const submitted = store.get();
     try {
       const written = {
         question: form.question.trim(),
@@ -65,7 +64,7 @@ export function TriviaQuestionForm({ question, error, onError, onClose }: Trivia
       else await sendOnce(written, addTriviaQuestion);
       toast(question ? translate('Question saved.') : translate('Question added.'));
       // Somebody may have typed on meanwhile.
-      if (store.get() === submitted) {
+      if (store.get() === edits) {
         clear();
         onClose();
       }

@@ -15,7 +15,7 @@ import { translate } from '#web/foundation/words.ts';
 import { addTask, type NewTask } from '../public/queries.ts';
 import style from './my-tasks.module.css';
 import { TaskClientField } from './task-client-field.tsx';
-import { emptyTask, NEW_TASK, setAside } from './unsent-task.ts';
+import { emptyTask, NEW_TASK, setAside, type TaskForm } from './unsent-task.ts';
 
 type TaskAddFormProps = {
   /** Clients can be looked up in the CRM. */
@@ -40,8 +40,7 @@ export function TaskAddForm({ hasClients, takesFocus, onDone }: TaskAddFormProps
     onDone();
   };
   const adding = useMutation({
-    mutationFn: async () => {
-      const submitted = store.get();
+    mutationFn: async (submitted: TaskForm) => {
       const client = (hasClients && form.client) || null;
       const made = { title: title.trim(), steps, assigneeId: who || null, client };
       let sent: NewTask | undefined;
@@ -55,9 +54,8 @@ export function TaskAddForm({ hasClients, takesFocus, onDone }: TaskAddFormProps
         // What is written in the form next is another task.
         setAside(me, sent);
       }
-      return submitted;
     },
-    onSuccess: (submitted) => {
+    onSuccess: (_, submitted) => {
       // Whoever went elsewhere and came back may have written on by then.
       if (store.get() === submitted) close();
     },
@@ -65,7 +63,7 @@ export function TaskAddForm({ hasClients, takesFocus, onDone }: TaskAddFormProps
   const isReady = title.trim() !== '' && !stepsProblem;
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    if (isReady && !adding.isPending) adding.mutate();
+    if (isReady && !adding.isPending) adding.mutate(form);
   };
   return (
     <form noValidate onSubmit={submit} className={classes(panel.form, style.form)}>
