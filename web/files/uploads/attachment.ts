@@ -141,6 +141,8 @@ function follow(key: string, change: (news: Partial<UploadItem>) => void): void 
     const { dto: file, link, error, canRetry } = entry;
     const state = entry.state === 'preparing' ? 'uploading' : entry.state;
     change({ state, file, link, error, canRetry });
+    // Without the signs that would make a program look like a picture.
+    if (file) change({ name: file.name });
     if (state !== 'ready') return;
     stop();
     // After a lost connection its message hears a little later than this page that all of it is there.
