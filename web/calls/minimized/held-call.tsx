@@ -72,8 +72,14 @@ function HeldCall({ parked: { title, orgId }, className }: HeldCallProps) {
         {isTalking ? translate('Swap') : translate('Resume')}
       </Button>
       {canMerge && (
-        <Button size="sm" variant="secondary" icon={<Merge />} onClick={() => setAsking(true)}>
-          {translate('Merge calls')}
+        <Button
+          size="sm"
+          variant="secondary"
+          icon={<Merge />}
+          title={translate('Merge calls')}
+          onClick={() => setAsking(true)}
+        >
+          <span className={style.word}>{translate('Merge calls')}</span>
         </Button>
       )}
       <IconButton
