@@ -24,7 +24,11 @@ export function ReplyingBar() {
         size="sm"
         label={translate('Cancel reply')}
         icon={<X />}
-        onClick={reply.clear}
+        onClick={({ currentTarget: button }) => {
+          // Whoever got here by the keys goes on in the text.
+          if (document.activeElement === button) button.closest('form')?.querySelector('textarea')?.focus();
+          reply.clear();
+        }}
       />
     </div>
   );

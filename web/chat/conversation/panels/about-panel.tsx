@@ -46,7 +46,7 @@ export function ConversationAboutPanel({
       <div className={style.about}>
         {kind === 'channel' && <WhatBelongsHere conversation={conversation} onSettings={onSettings} />}
         {members.length > 0 && (
-          <section ref={people}>
+          <section ref={people} tabIndex={-1}>
             <ConversationPeople conversation={conversation} onAdd={() => onSettings('add')} />
           </section>
         )}
