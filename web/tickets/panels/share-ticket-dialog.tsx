@@ -37,9 +37,12 @@ export function ShareTicketDialog({ ticket: { id, number }, onClose }: ShareTick
       sendOnce(attempts, { place, ticketId: id, text: note.trim() }, ({ place: chosen, ...shared }) =>
         shareTicket(chosen, shared),
       ),
-    onSuccess: () => {
-      store.set(NOTHING);
+    onMutate: store.get,
+    onSuccess: (_, __, submitted) => {
       toast(translate('Shared. It stays up to date as the ticket changes.'));
+      // Whoever closed it and came back may have written on.
+      if (store.get() !== submitted) return;
+      store.set(NOTHING);
       onClose();
     },
   });

@@ -48,9 +48,12 @@ export function SavedReplyEditor({ kind, reply, onClose }: EditorProps) {
       if (newest) return changeReply(kind, written, newest.id);
       return sendOnce(attempts, written, (added) => addReply(kind, added));
     },
-    onSuccess: () => {
-      store.set(NOTHING);
+    onMutate: store.get,
+    onSuccess: (_, __, submitted) => {
       toast(translate('Saved'));
+      // Whoever closed it and came back may have written on.
+      if (store.get() !== submitted) return;
+      store.set(NOTHING);
       onClose();
     },
   });
@@ -110,6 +113,7 @@ export function SavedReplyEditor({ kind, reply, onClose }: EditorProps) {
           placeholder={translate('e.g. Documents received')}
           maxLength={SAVED_REPLY_LIMITS.name}
           value={name}
+          readOnly={saving.isPending}
           onChange={({ target }) => change({ name: target.value })}
         />
         <TextArea
@@ -118,6 +122,7 @@ export function SavedReplyEditor({ kind, reply, onClose }: EditorProps) {
           rows={8}
           maxLength={SAVED_REPLY_LIMITS.text}
           value={text}
+          readOnly={saving.isPending}
           onChange={({ target }) => change({ text: target.value })}
         />
       </form>
