@@ -20,23 +20,20 @@ type ConversationHeaderProps = {
   onSettings: OpenSettings;
 };
 
+/** Ahead: where one takes the place of another panel, the conversation must not grow in between. */
+function fetchPanels(): void {
+  for (const { Panel } of panels) Panel.preload?.().catch(() => {});
+}
+
 export function ConversationHeader({ conversation, panel, onPanel, onSettings }: ConversationHeaderProps) {
   const { kind, title, joined, memberCount } = conversation;
   const isAbout = panel?.kind === 'about';
   const isAtPeople = isAbout && panel.atPeople;
   const isOpen = (name: string) => panel?.kind === 'feature' && panel.name === name;
-  async function toggle(name: string) {
-    if (isOpen(name)) return onPanel(null);
-    // Where it takes the place of another panel, the conversation must not grow in between.
-    await panels
-      .find((one) => one.name === name)
-      ?.Panel.preload?.()
-      .catch(() => {});
-    return onPanel({ kind: 'feature', name });
-  }
+  const toggle = (name: string) => onPanel(isOpen(name) ? null : { kind: 'feature', name });
   const name = conversationTitle(conversation);
   return (
-    <header className={style.head}>
+    <header className={style.head} onPointerEnter={fetchPanels} onFocus={fetchPanels}>
       <Link to="/app/home" aria-label={translate('Back to Home')} className={style.back}>
         <ChevronLeft className="icon-flip" />
       </Link>
@@ -56,7 +53,7 @@ export function ConversationHeader({ conversation, panel, onPanel, onSettings }:
           label={translate(label)}
           icon={icon}
           aria-pressed={isOpen(name)}
-          onClick={() => void toggle(name)}
+          onClick={() => toggle(name)}
         />
       ))}
       {memberCount > 0 && kind !== 'direct' && (
@@ -78,7 +75,7 @@ export function ConversationHeader({ conversation, panel, onPanel, onSettings }:
         onClick={() => onPanel(isAbout ? null : { kind: 'about' })}
       />
       {(joined || kind !== 'channel') && (
-        <SettingsMenu conversation={conversation} onOpen={onSettings} onPanel={(name) => void toggle(name)} />
+        <SettingsMenu conversation={conversation} onOpen={onSettings} onPanel={toggle} />
       )}
     </header>
   );

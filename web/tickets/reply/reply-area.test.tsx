@@ -300,6 +300,34 @@ test('a reply that arrived leaves the box, also when the answer was lost', async
   expect(box()).toBeNull();
 });
 
+test('whoever writes to the team while a message leaves or fails goes on there', async () => {
+  const { matchMedia } = window;
+  vi.stubGlobal('matchMedia', (media: string) =>
+    Object.assign(matchMedia(media), { matches: media === '(hover: hover)' }),
+  );
+  const elsewhere = document.body.appendChild(document.createElement('textarea'));
+  const { change } = show({ liveChat: true });
+  const send = () => {
+    type('Hello');
+    fireEvent.keyDown(box() as Element, { key: 'Enter' });
+    elsewhere.focus();
+  };
+  const nextFrame = () => act(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve))));
+  send();
+  await waitFor(() => expect(box()?.value).toBe(''));
+  await nextFrame();
+  expect(document.activeElement).toBe(elsewhere);
+  answer = () => Promise.reject(new Error('offline'));
+  send();
+  await screen.findByText(/^Could not reach/);
+  elsewhere.focus();
+  change({ messages: [{ kind: 'out', text: 'Hello', from: {} } as TicketMessage] });
+  expect(box()?.value).toBe('');
+  await nextFrame();
+  expect(document.activeElement).toBe(elsewhere);
+  elsewhere.remove();
+});
+
 test('a draft that appears leaves room for what somebody has begun, and for nothing else', () => {
   const { change } = show();
   press('Reply to Helen by email');

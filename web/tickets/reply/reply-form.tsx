@@ -124,13 +124,19 @@ export function ReplyForm({
       quick.sent(sent.text);
       setChoosingTime(false);
       setMarksDone(false);
-      if (!isEmail && isAtDesk) requestAnimationFrame(() => box.current?.focus());
+      if (!isEmail) requestAnimationFrame(goOnWriting);
     },
   );
+  /** But for whoever writes to the team meanwhile: that must not go to the customer. */
+  function goOnWriting() {
+    const { activeElement: active } = document;
+    const isHere = active === document.body || box.current?.form?.contains(active);
+    if (isAtDesk && isHere) box.current?.focus();
+  }
   // What could not be sent has arrived after all, or nobody wants it any more.
   const forgetFailure = useEffectEvent(() => {
     sending.reset();
-    if (isAtDesk) box.current?.focus();
+    goOnWriting();
   });
   const hasFailedForNothing = sending.isError && !hasText;
   useEffect(() => {

@@ -26,7 +26,9 @@ export function TicketMessages({ messages, ticketId, mayReply, opensAt }: Ticket
     CSS.supports('overflow-anchor', 'auto') ? Math.ceil(innerHeight / MESSAGE_PX) : Infinity,
   );
   const place = messages.findIndex(({ id }) => id === opensAt);
-  const isWhole = place === -1 || (place <= around && messages.length <= place + around);
+  const isWhole = around === Infinity;
+  // What is there stays, also when another message is the newest by then, or somebody follows a link to one.
+  if (!isWhole && (place === -1 || Math.max(place, messages.length - place) <= around)) setAround(Infinity);
   useEffect(() => {
     if (isWhole) return undefined;
     const timer = setTimeout(() => {
