@@ -35,11 +35,17 @@ type ErrorNoticeProps = {
   onRetry?: () => unknown;
 };
 
-/** Tells why something failed, and takes the focus so that nobody misses it. Nothing without an error. */
+/**
+ * Tells why something failed, and takes the focus so that nobody misses it, but not from whoever writes in another form by then.
+ * Nothing without an error.
+ */
 export function ErrorNotice({ error, onRetry }: ErrorNoticeProps) {
   const ref = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    if (error) ref.current?.focus();
+    const form = ref.current?.closest('form');
+    const active = document.activeElement;
+    const isWritingElsewhere = form && !form.contains(active) && active?.matches('input, textarea');
+    if (error && !isWritingElsewhere) ref.current?.focus();
   }, [error]);
   if (!error) return null;
   return (

@@ -301,10 +301,8 @@ test('a reply that arrived leaves the box, also when the answer was lost', async
 });
 
 test('whoever writes to the team while a message leaves or fails goes on there', async () => {
-  const { matchMedia } = window;
-  vi.stubGlobal('matchMedia', (media: string) =>
-    Object.assign(matchMedia(media), { matches: media === '(hover: hover)' }),
-  );
+  const around = { addEventListener() {}, removeEventListener() {} };
+  vi.stubGlobal('matchMedia', (media: string) => ({ matches: media === '(hover: hover)', ...around }));
   const elsewhere = document.body.appendChild(document.createElement('textarea'));
   const { change } = show({ liveChat: true });
   const send = () => {
@@ -312,7 +310,8 @@ test('whoever writes to the team while a message leaves or fails goes on there',
     fireEvent.keyDown(box() as Element, { key: 'Enter' });
     elsewhere.focus();
   };
-  const nextFrame = () => act(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve))));
+  const nextFrame = () =>
+    act(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve))));
   send();
   await waitFor(() => expect(box()?.value).toBe(''));
   await nextFrame();
@@ -320,7 +319,7 @@ test('whoever writes to the team while a message leaves or fails goes on there',
   answer = () => Promise.reject(new Error('offline'));
   send();
   await screen.findByText(/^Could not reach/);
-  elsewhere.focus();
+  expect(document.activeElement).toBe(elsewhere);
   change({ messages: [{ kind: 'out', text: 'Hello', from: {} } as TicketMessage] });
   expect(box()?.value).toBe('');
   await nextFrame();
