@@ -3,10 +3,10 @@ import { untilNextTry } from './next-try.ts';
 type Options = {
   signal?: AbortSignal;
   /** Hears how many tries have failed, and answers whether to go on. */
-  onFailure?: (tries: number) => boolean;
+  onFailure?: (tries: number, error: unknown) => boolean;
 };
 
-/** Fetches a part of the app until it is there: again after 1, 2, 4, … seconds, and whenever there is new hope. */
+/** What has to be there, or to arrive: tried again after 1, 2, 4, … seconds, and whenever there is new hope for a connection. */
 export async function untilThere<Part>(
   load: () => Promise<Part>,
   { signal, onFailure = () => true }: Options = {},
@@ -15,7 +15,7 @@ export async function untilThere<Part>(
     try {
       return await load();
     } catch (error) {
-      if (signal?.aborted || !onFailure(tries)) throw error;
+      if (signal?.aborted || !onFailure(tries, error)) throw error;
     }
     await untilNextTry(tries - 1, { signal });
     signal?.throwIfAborted();

@@ -1,9 +1,9 @@
 import { useEffect, useEffectEvent } from 'react';
 import { wasRefused } from '#web/foundation/api.ts';
 import { useMe } from '#web/foundation/me.tsx';
-import { untilNextTry } from '#web/foundation/next-try.ts';
 import { useStore } from '#web/foundation/store.ts';
 import { errorText } from '#web/foundation/ui/errors.ts';
+import { untilThere } from '#web/foundation/until-there.ts';
 import { addTask } from '../public/queries.ts';
 import { forgetUnanswered, noteRefusal, type Unanswered, unansweredTasks } from './unsent-task.ts';
 
@@ -24,17 +24,9 @@ function Sending({ task, me }: { task: Unanswered; me: string }) {
   useEffect(() => {
     const gone = new AbortController();
     const { signal } = gone;
-    const insist = async (failures: number): Promise<void> => {
-      await untilNextTry(failures, { signal });
-      if (signal.aborted) return;
-      try {
-        await send();
-      } catch (error) {
-        if (wasRefused(error)) refuse(error);
-        else await insist(failures + 1);
-      }
-    };
-    void insist(0);
+    untilThere(() => send(), { signal, onFailure: (_, error) => !wasRefused(error) }).catch(
+      (error: unknown) => signal.aborted || refuse(error),
+    );
     return () => gone.abort();
   }, []);
   return null;
