@@ -52,10 +52,10 @@ export function NewEventForm({ conversation, title: typed, onDone }: NewEventFor
   const n = invited.length;
 
   const making = useMutation({
-    mutationFn: (submitted: Form) =>
+    mutationFn: () =>
       sendOnce(
         {
-          title: submitted.title.trim(),
+          title: title.trim(),
           start: allDay ? day : timeWithOffset(day, from),
           end: allDay ? day : timeWithOffset(day, to),
           allDay,
@@ -66,7 +66,8 @@ export function NewEventForm({ conversation, title: typed, onDone }: NewEventFor
         },
         makeEvent,
       ),
-    onSuccess: (_, submitted) => {
+    onMutate: store.get,
+    onSuccess: (_, __, submitted) => {
       toast(madeText(n));
       // Whoever closed it and came back may have begun the next one.
       if (store.get() !== submitted) return;
@@ -83,7 +84,7 @@ export function NewEventForm({ conversation, title: typed, onDone }: NewEventFor
     <form
       onSubmit={(event) => {
         event.preventDefault();
-        if (isReady && !making.isPending) making.mutate(form);
+        if (isReady && !making.isPending) making.mutate();
       }}
     >
       <fieldset className={panel.column} disabled={making.isPending}>

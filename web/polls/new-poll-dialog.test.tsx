@@ -1,5 +1,5 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query';
-import { fireEvent, render, screen } from '@testing-library/react';
+import { act, fireEvent, render, screen } from '@testing-library/react';
 import { MemoryRouter } from 'react-router';
 import { expect, test, vi } from 'vitest';
 import type { Conversation } from '#shared/records/chat.ts';
@@ -9,14 +9,7 @@ import { NewPollDialog } from './new-poll-dialog.tsx';
 
 const tea = { id: 'tea', kind: 'channel', title: 'tea' } as Conversation;
 
-test('a poll that had arrived days ago is not taken for a new one, and the next press posts that', async () => {
-  const keys: string[] = [];
-  let at = '2026-03-02T10:00:00.000Z';
-  vi.stubGlobal('fetch', async (_: string, { body }: RequestInit) => {
-    keys.push((JSON.parse(body as string) as { clientKey: string }).clientKey);
-    return Response.json({ id: 'm1', conversationId: 'tea', parentId: null, deleted: false, at });
-  });
-  const onClose = vi.fn();
+const open = (onClose: () => void) =>
   render(
     <QueryClientProvider client={new QueryClient()}>
       <MeProvider me={{ user: {} } as Me} refresh={async () => {}}>
@@ -26,7 +19,17 @@ test('a poll that had arrived days ago is not taken for a new one, and the next 
       </MeProvider>
     </QueryClientProvider>,
   );
-  const send = () => fireEvent.click(screen.getByText('Send poll'));
+const send = () => fireEvent.click(screen.getByText('Send poll'));
+
+test('a poll that had arrived days ago is not taken for a new one, and the next press posts that', async () => {
+  const keys: string[] = [];
+  let at = '2026-03-02T10:00:00.000Z';
+  vi.stubGlobal('fetch', async (_: string, { body }: RequestInit) => {
+    keys.push((JSON.parse(body as string) as { clientKey: string }).clientKey);
+    return Response.json({ id: 'm1', conversationId: 'tea', parentId: null, deleted: false, at });
+  });
+  const onClose = vi.fn();
+  open(onClose);
   send();
   await screen.findByText(/^You posted this/);
   expect(onClose).not.toHaveBeenCalled();
@@ -34,5 +37,22 @@ test('a poll that had arrived days ago is not taken for a new one, and the next 
   send();
   await vi.waitFor(() => expect(onClose).toHaveBeenCalled());
   expect(new Set(keys).size).toBe(2);
+  vi.unstubAllGlobals();
+});
+
+test('the answer to a poll comes when its writer has left, and is back with another question', async () => {
+  const { promise, resolve } = Promise.withResolvers<Response>();
+  vi.stubGlobal('fetch', () => promise);
+  const first = open(() => {});
+  send();
+  first.unmount();
+  const onClose = vi.fn();
+  open(onClose);
+  const question = screen.getByLabelText<HTMLInputElement>('Question');
+  fireEvent.change(question, { target: { value: 'Dinner?' } });
+  const at = new Date().toISOString();
+  resolve(Response.json({ id: 'm2', conversationId: 'tea', parentId: null, deleted: false, at }));
+  await act(() => new Promise((done) => setTimeout(done, 50)));
+  expect(question.value).toBe('Dinner?');
   vi.unstubAllGlobals();
 });

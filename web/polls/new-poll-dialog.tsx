@@ -22,7 +22,7 @@ type Form = PollStart & { multiple: boolean; anonymous: boolean };
 
 export function NewPollDialog({ conversation, text: typed, onClose }: NewPollDialogProps) {
   const { id, kind, title } = conversation;
-  const { form, change, sendOnce, clear, wasWritten } = useUnsentForm<Form>(
+  const { form, change, sendOnce, clear, wasWritten, store } = useUnsentForm<Form>(
     ['poll', id, typed].filter(Boolean).join('.'),
     { ...parsePollText(typed), multiple: false, anonymous: false },
   );
@@ -32,8 +32,9 @@ export function NewPollDialog({ conversation, text: typed, onClose }: NewPollDia
       sendOnce({ poll: { question, options: answersIn(options), multiple, anonymous } }, (poll) =>
         postCard(id, poll),
       ),
-    onSuccess: (sent) => {
-      if (wasPostedEarlier(sent)) return;
+    onMutate: store.get,
+    onSuccess: (sent, _, submitted) => {
+      if (wasPostedEarlier(sent) || store.get() !== submitted) return;
       clear();
       onClose();
     },

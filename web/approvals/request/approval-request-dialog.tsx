@@ -102,8 +102,9 @@ export function ApprovalRequestDialog(props: ApprovalRequestDialogProps) {
       const fileIds = takesFiles ? uploads.ready.map(({ id }) => id) : [];
       return sendOnce({ approval, fileIds }, (request) => postCard(conversation.id, request));
     },
-    onSuccess: (sent) => {
-      if (sent && wasPostedEarlier(sent)) return;
+    onMutate: store.get,
+    onSuccess: (sent, _, submitted) => {
+      if ((sent && wasPostedEarlier(sent)) || store.get() !== submitted) return;
       uploads.clear(uploads.ready);
       clear();
       onClose();
