@@ -48,7 +48,7 @@ export function UploadTray({ uploads, email, naming }: UploadTrayProps) {
       {count > 0 && (
         <>
           <header>
-            <span>{count === 1 ? translate('1 file') : translate('{n} files', { n: count })}</span>
+            <span>{howMany(uploads)}</span>
             {failed && (
               <button
                 type="button"
@@ -102,6 +102,15 @@ export function UploadTray({ uploads, email, naming }: UploadTrayProps) {
       )}
     </div>
   );
+}
+
+/** An e-mail waits for all of them, and most may be out of sight. */
+function howMany({ items, count, busy }: Uploads): string {
+  if (count === 1) return translate('1 file');
+  const n = items.filter(({ state }) => state === 'ready').length;
+  return busy
+    ? translate('{n} of {total} uploaded', { n, total: count })
+    : translate('{n} files', { n: count });
 }
 
 const Note = ({ children }: { children: ReactNode }) => <p role="status">{children}</p>;
