@@ -138,6 +138,20 @@ test('a voice note waits for whoever went elsewhere while they spoke, or took a 
   await expect(notes).toHaveCount(2);
 });
 
+test('a new ticket waits for its voice note, and keeps it when the sheet is closed', async ({ team }) => {
+  const { page } = await team.join('Ann');
+  await page.goto('/app/inbox');
+  await button(page, 'New ticket').click();
+  await page.getByRole('dialog').getByLabel('Subject').fill('The pump hums');
+  await button(page, 'Record a voice note').click();
+  await expect(page.getByText('0:01')).toBeVisible();
+  await expect(button(page, 'Create ticket')).toBeDisabled();
+  await button(page, 'Cancel').click();
+  await button(page, 'New ticket').click();
+  await expect(page.getByRole('list', { name: 'Files to send' }).getByText(/^Voice note/)).toBeVisible();
+  await expect(button(page, 'Create ticket')).toBeEnabled();
+});
+
 test('what was said to a customer stands behind the reply, and its photos get good names', async ({
   team,
 }) => {

@@ -32,7 +32,6 @@ import { useVoiceNotes } from '#web/foundation/compose/use-voice-notes.tsx';
 import { useAskBeforeLeaving } from '#web/foundation/device/ask-before-leaving.ts';
 import { AddToVoiceChip } from '#web/foundation/dictation/add-to-voice-chip.tsx';
 import { FixVoiceWordPanel } from '#web/foundation/dictation/fix-voice-word-panel.tsx';
-import { useIsDictating } from '#web/foundation/dictation/use-dictation-recorder.ts';
 import { useHeardText, type WrittenText, withSpoken } from '#web/foundation/dictation/written-text.ts';
 import { useTypingSender } from '#web/foundation/live/typing.ts';
 import { classes } from '#web/foundation/look/classes.ts';
@@ -119,11 +118,7 @@ function Composer({
     addLate: (spoken) => writeText(store, withSpoken(store.get().text, spoken)),
   };
   const heard = useHeardText();
-  const voice = useVoiceNotes(box, {
-    onNote: (note) => uploads.add([note]),
-    isWaiting: useIsDictating(store),
-    isKept: true,
-  });
+  const voice = useVoiceNotes(box, { place: store, onNote: (note) => uploads.add([note]) });
   const frame = useRef<HTMLDivElement>(null);
   const { isFull, toggle, box: fullBox } = useFullScreen<HTMLFormElement>();
   const [showsFormats, setShowsFormats] = useState(false);

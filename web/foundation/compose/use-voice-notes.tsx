@@ -2,6 +2,8 @@ import { AudioLines, Check, Trash2 } from 'lucide-react';
 import { type MouseEvent, type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
 import { minutesText } from '../countdown.tsx';
 import { useAskBeforeLeaving } from '../device/ask-before-leaving.ts';
+import { useIsDictating } from '../dictation/use-dictation-recorder.ts';
+import { createStore, type Store, useStore } from '../store.ts';
 import { IconButton } from '../ui/button.tsx';
 import { translate } from '../words.ts';
 import style from './compose-box.module.css';
@@ -27,21 +29,34 @@ export type VoiceNotes = {
 type State = { seconds: number | null; isStarting: boolean; error: string };
 const IDLE: State = { seconds: null, isStarting: false, error: '' };
 
+const recordings = new WeakMap<object, Store<boolean>>();
+function isRecordingAt(place: object): Store<boolean> {
+  const isRecording = recordings.get(place) ?? createStore(false);
+  recordings.set(place, isRecording);
+  return isRecording;
+}
+
+/** Somebody dictates or records a voice note there: what is sent now would go without it. */
+export function useIsSpeaking(place: object): boolean {
+  const isRecording = useStore(isRecordingAt(place));
+  return useIsDictating(place) || isRecording;
+}
+
 type VoiceNoteOptions = {
-  /** Takes the finished recording. */
+  /** As `WrittenText` names it. */
+  place: object;
+  /** Takes the finished recording, also when the box has gone: what somebody said until they left is kept. */
   onNote: (note: File) => void;
-  /** Somebody dictates there, and a voice note would take the place of that. */
-  isWaiting?: boolean;
-  /** What is attached there outlives the box, and so does what somebody said until they left. */
-  isKept?: boolean;
 };
 
 /** Lets people speak where they write. */
 export function useVoiceNotes(
   box: RefObject<HTMLTextAreaElement | null>,
-  { onNote, isWaiting = false, isKept = false }: VoiceNoteOptions,
+  { place, onNote }: VoiceNoteOptions,
 ): VoiceNotes {
   const [isPossible] = useState(canRecordVoiceNotes);
+  // A voice note would take the place of that.
+  const isDictating = useIsDictating(place);
   const [{ seconds, isStarting, error }, setState] = useState(IDLE);
   const recording = useRef<NoteRecording | null>(null);
   const hasLeft = useRef(false);
@@ -49,16 +64,16 @@ export function useVoiceNotes(
     hasLeft.current = false;
     return () => {
       hasLeft.current = true;
-      if (isKept) recording.current?.finish();
-      else recording.current?.cancel();
+      recording.current?.finish();
     };
-  }, [isKept]);
+  }, []);
   useAskBeforeLeaving(seconds !== null);
 
   const done = useRef<HTMLButtonElement>(null);
   const goOnByKeys = useGoOnByKeys(seconds !== null, done, box);
 
   async function start() {
+    isRecordingAt(place).set(true);
     setState({ ...IDLE, isStarting: true });
     try {
       const begun = await startRecording((now) => setState({ ...IDLE, seconds: now }));
@@ -70,6 +85,8 @@ export function useVoiceNotes(
       if (note) onNote(note);
     } catch (failure) {
       setState({ ...IDLE, error: microphoneErrorText(failure) });
+    } finally {
+      isRecordingAt(place).set(false);
     }
   }
   return {
@@ -79,7 +96,7 @@ export function useVoiceNotes(
         size="sm"
         label={translate('Record a voice note')}
         icon={<AudioLines />}
-        disabled={isStarting || isWaiting}
+        disabled={isStarting || isDictating}
         onClick={(press) => {
           goOnByKeys(press);
           void start();

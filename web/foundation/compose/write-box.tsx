@@ -13,7 +13,6 @@ import {
 import { AddToVoiceChip } from '../dictation/add-to-voice-chip.tsx';
 import { DictateButton } from '../dictation/dictate-button.tsx';
 import { PolishButton } from '../dictation/polish-button.tsx';
-import { useIsDictating } from '../dictation/use-dictation-recorder.ts';
 import type { WrittenText } from '../dictation/written-text.ts';
 import { createStore, type Readable } from '../store.ts';
 import { IconButton } from '../ui/button.tsx';
@@ -90,10 +89,7 @@ export function WriteBox({
   const mentions = useMentions(box, people);
   const store = useAsStore(value);
   const place = kept?.place ?? store;
-  const voice = useVoiceNotes(box, {
-    onNote: (note) => uploads?.add([note]),
-    isWaiting: useIsDictating(place),
-  });
+  const voice = useVoiceNotes(box, { place, onNote: (note) => uploads?.add([note]) });
   const text: WrittenText = { box, store, place, addLate: kept?.addLate };
   useEffect(() => {
     // Whoever comes back to a text goes on where they stopped.

@@ -12,8 +12,8 @@ import { FullScreenButton } from '#web/foundation/compose/full-screen.tsx';
 import { SendLaterDialog } from '#web/foundation/compose/send-later-dialog.tsx';
 import { useSmallTouchScreen } from '#web/foundation/compose/small-touch-screen.ts';
 import { useLongPressSchedule } from '#web/foundation/compose/use-long-press-schedule.ts';
+import { useIsSpeaking } from '#web/foundation/compose/use-voice-notes.tsx';
 import { WriteBox } from '#web/foundation/compose/write-box.tsx';
-import { useIsDictating } from '#web/foundation/dictation/use-dictation-recorder.ts';
 import { withSpoken } from '#web/foundation/dictation/written-text.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
@@ -76,9 +76,9 @@ export function NewEmailComposer({ form, files, isBack = false, prepared }: Comp
   const saving = useSaveEmailDraft(store);
   const areFilesReady = !uploads.busy && !uploads.failed && !isOverEmailTotal(uploads);
   // Nobody sends half of what they say.
-  const isDictating = useIsDictating(store);
+  const isSpeaking = useIsSpeaking(store);
   const canSend =
-    !isDictating &&
+    !isSpeaking &&
     mailbox !== undefined &&
     email.to.length > 0 &&
     email.subject.trim() !== '' &&

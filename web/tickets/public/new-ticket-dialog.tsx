@@ -9,8 +9,8 @@ import { dropAreaMark, useDropArea } from '#web/files/public/sending/drop-area.t
 import { pasteFilesHandler } from '#web/files/public/sending/paste-files.ts';
 import { UploadTray } from '#web/files/public/sending/upload-tray.tsx';
 import { newClientKey } from '#web/foundation/client-key.ts';
+import { useIsSpeaking } from '#web/foundation/compose/use-voice-notes.tsx';
 import { WriteBox } from '#web/foundation/compose/write-box.tsx';
-import { useIsDictating } from '#web/foundation/dictation/use-dictation-recorder.ts';
 import { withSpoken } from '#web/foundation/dictation/written-text.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import panel from '#web/foundation/look/panel.module.css';
@@ -86,8 +86,8 @@ export function NewTicketDialog({ onClose, client, subject: given = '' }: NewTic
     },
   });
   const isBusy = creating.isPending;
-  const isDictating = useIsDictating(store);
-  const canCreate = subject.trim() !== '' && !uploads.busy && !uploads.failed && !isBusy && !isDictating;
+  const isSpeaking = useIsSpeaking(store);
+  const canCreate = subject.trim() !== '' && !uploads.busy && !uploads.failed && !isBusy && !isSpeaking;
   const dropLabel = translate('Drop to attach to the new ticket');
   useDropArea(form, dropLabel, isBusy ? undefined : uploads.add);
   return (
