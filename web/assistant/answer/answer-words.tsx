@@ -5,7 +5,7 @@ import text from '#web/foundation/look/text.module.css';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { translate, translateLines, unmarked } from '#web/foundation/words.ts';
-import { type AskedWords } from '../own-words.ts';
+import type { AskedWords } from '../own-words.ts';
 import style from './answer.module.css';
 
 type Words = SibboAnswer['answer'];

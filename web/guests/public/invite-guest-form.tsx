@@ -39,24 +39,30 @@ export function InviteGuestForm({ id, channelId, onSent }: InviteGuestFormProps)
     `invite-guest.${channelId ?? ''}`,
     { email: '', channelIds: channelId === undefined ? [] : [channelId], history: 'from_now' },
   );
-  const { email, channelIds, history } = form;
+  const { email, history } = form;
+  const { channels } = useOpenChannels();
+  // One that was chosen earlier may be gone, and stands in no list to be unticked.
+  const channelIds = form.channelIds.filter(
+    (id) => !channels || channels.some((channel) => channel.id === id),
+  );
   /** A suggestion was taken, and nothing typed since. */
   const [isPicked, setPicked] = useState(false);
   const hasCrm = useCrmLink().data?.status === 'connected';
   const canSend = isGuestEmail(email) && channelIds.length > 0;
   const inviting = useMutation({
-    mutationFn: (written: GuestForm) => inviteGuest({ ...written, email: written.email.trim() }),
-    onSuccess: (invitation, sent) => {
+    mutationFn: () => inviteGuest({ email: email.trim(), channelIds, history }),
+    onMutate: store.get,
+    onSuccess: (invitation, _, submitted) => {
       toast(translate('Invitation sent to {email}', { email: invitation.email }));
       // The next address may stand there already.
-      if (store.get() !== sent) return;
+      if (store.get() !== submitted) return;
       clear();
       onSent();
     },
   });
   function submit(event: FormEvent) {
     event.preventDefault();
-    if (canSend && !inviting.isPending) inviting.mutate(form);
+    if (canSend && !inviting.isPending) inviting.mutate();
   }
   return (
     <form
@@ -115,15 +121,19 @@ export function InviteGuestForm({ id, channelId, onSent }: InviteGuestFormProps)
   );
 }
 
+function useOpenChannels() {
+  const { data, error } = useChannels();
+  return { channels: data?.filter(({ kind, archived }) => kind === 'channel' && !archived), error };
+}
+
 /** Fewer channels are found without a search. */
 const SEARCH_AFTER = 6;
 
 type ChannelChoiceProps = { chosen: readonly string[]; onChange: (chosen: readonly string[]) => void };
 
 function ChannelChoice({ chosen, onChange }: ChannelChoiceProps) {
-  const { data, error } = useChannels();
+  const { channels, error } = useOpenChannels();
   const [typed, setTyped] = useState('');
-  const channels = data?.filter(({ kind, archived }) => kind === 'channel' && !archived);
   const isLong = channels !== undefined && channels.length > SEARCH_AFTER;
   const found = channels?.filter(({ title }) => title.toLowerCase().includes(typed.trim().toLowerCase()));
   const toggle = (id: string) =>
