@@ -1,6 +1,6 @@
 /** The inbox's views and the numbers that tell how much is in them. */
 import type { TicketCounts } from '#shared/records/tickets.ts';
-import type { TicketListView, WhoseChoice } from '#shared/vocabulary/tickets.ts';
+import { type TicketListView, VIEW_LABELS, type WhoseChoice } from '#shared/vocabulary/tickets.ts';
 import { type Word, wordKey } from '#shared/words.ts';
 import { translate } from '#web/foundation/words.ts';
 
@@ -14,16 +14,16 @@ export const isTicketView = (view: InboxView): view is TicketListView =>
   view !== 'sent' && view !== 'scheduled';
 
 export const INBOX_VIEWS: readonly { value: Exclude<InboxView, 'all'>; label: Word }[] = [
-  { value: 'needs_reply', label: wordKey('Needs reply') },
-  { value: 'waiting', label: wordKey('Waiting') },
+  { value: 'needs_reply', label: VIEW_LABELS.needs_reply },
+  { value: 'waiting', label: VIEW_LABELS.waiting },
   { value: 'sent', label: wordKey('Sent') },
-  { value: 'done', label: wordKey('Done') },
-  { value: 'automatic', label: wordKey('Automatic') },
-  { value: 'spam', label: wordKey('Spam') },
-  { value: 'drafts', label: wordKey('Drafts') },
+  { value: 'done', label: VIEW_LABELS.done },
+  { value: 'automatic', label: VIEW_LABELS.automatic },
+  { value: 'spam', label: VIEW_LABELS.spam },
+  { value: 'drafts', label: VIEW_LABELS.drafts },
   { value: 'scheduled', label: wordKey('Scheduled') },
-  { value: 'snoozed', label: wordKey('Snoozed') },
-  { value: 'deleted', label: wordKey('Deleted') },
+  { value: 'snoozed', label: VIEW_LABELS.snoozed },
+  { value: 'deleted', label: VIEW_LABELS.deleted },
 ];
 
 /** One's own e-mails that no ticket has yet. */

@@ -34,6 +34,18 @@ export const TICKET_LIST_VIEWS = [
 ] as const;
 export type TicketListView = (typeof TICKET_LIST_VIEWS)[number];
 
+/** The names of the inbox's tabs. */
+export const VIEW_LABELS: Readonly<Record<Exclude<TicketListView, 'all'>, Word>> = {
+  needs_reply: wordKey('Needs reply'),
+  waiting: wordKey('Waiting'),
+  done: wordKey('Done'),
+  automatic: wordKey('Automatic'),
+  spam: wordKey('Spam'),
+  drafts: wordKey('Drafts'),
+  snoozed: wordKey('Snoozed'),
+  deleted: wordKey('Deleted'),
+};
+
 export const BULK_ACTIONS = [
   'done',
   'waiting',

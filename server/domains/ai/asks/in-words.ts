@@ -6,9 +6,8 @@ import { languageOf } from '#server/domains/people/public/language.ts';
 import { memberName } from '#server/domains/people/public/members.ts';
 import type { Language } from '#shared/languages.ts';
 import type { AskOption, AskStep } from '#shared/records/qimo-asks.ts';
-import type { AskMatchRequest } from '#shared/rules/qimo-asks.ts';
 import { ASK_STEP_WORDS } from '#shared/vocabulary/qimo-asks.ts';
-import { PRIORITY_LABELS } from '#shared/vocabulary/tickets.ts';
+import { PRIORITY_LABELS, VIEW_LABELS } from '#shared/vocabulary/tickets.ts';
 import { labelWithin, type Word, wordKey } from '#shared/words.ts';
 
 type Teller = { say: Say; language: Language; zone: string };
@@ -50,16 +49,6 @@ export const stepsText = (teller: Teller, steps: readonly AskStep[], first: Word
     )
     .join(teller.say(wordKey(' and ')));
 
-const VIEW_WORDS: Readonly<Record<AskMatchRequest['view'], Word | null>> = {
-  all: null,
-  needs_reply: wordKey('Needs reply'),
-  waiting: wordKey('Waiting'),
-  done: wordKey('Done'),
-  automatic: wordKey('Automatic'),
-  spam: wordKey('Spam'),
-  snoozed: wordKey('Snoozed'),
-  drafts: wordKey('Drafts'),
-};
 const MOST_LETTERS = 120;
 
 /** "Mark tickets done · “Lakeside” · Needs reply". `isThese`: the talk has been about them. */
@@ -70,13 +59,12 @@ export function optionText(
 ): string {
   const { say } = teller;
   const { words, view, assignee, categoryId, mailboxId, priority, olderThanDays: old, newerThanDays } = match;
-  const viewWords = VIEW_WORDS[view];
   const which = isThese ? wordKey('these tickets') : wordKey('tickets');
   const found = isThese ? wordKey('These tickets') : wordKey('Tickets');
   return [
     steps.length > 0 ? stepsText(teller, steps, which, wordKey('them')) : say(found),
     words && say(wordKey('“{text}”'), { text: words }),
-    viewWords && say(viewWords),
+    view !== 'all' && say(VIEW_LABELS[view]),
     assignee && ownerText(say, assignee),
     nameIn(sql`categories`, categoryId),
     nameIn(sql`mailboxes`, mailboxId),
