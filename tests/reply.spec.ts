@@ -81,8 +81,9 @@ test('a reply outlives its page and a colleague’s draft, and goes once though 
   await expect(composer(page).getByRole('button', { name: 'Save draft' })).toBeDisabled();
   await expectAccessible(page);
 
-  // The server took it; only its answer never arrived.
+  // The server took it; only its answer never arrived, nor anything else that would tell.
   await loseAnswers(page, '**/messages', { times: 1 });
+  await page.route(`**/api/v1/tickets/${id}`, (route) => route.abort());
   const send = composer(page).getByRole('button', { name: 'Send email' });
   await send.click();
   await expect(composer(page).getByRole('alert')).toContainText('Check your connection');
@@ -92,6 +93,7 @@ test('a reply outlives its page and a colleague’s draft, and goes once though 
   expect((await ticketOf(ann, id)).holds).toMatchObject([
     { text: 'We come at ten.', cc: ['mia@mail.example'], files: [{ name: 'prices.txt' }] },
   ]);
+  await page.unroute(`**/api/v1/tickets/${id}`);
   await page.reload();
   await expect(draft(page)).toBeVisible();
   await expect(composer(page)).toBeHidden();
