@@ -1,5 +1,4 @@
 import {
-  type ComponentProps,
   type KeyboardEvent,
   type ReactNode,
   type RefObject,
@@ -28,6 +27,7 @@ import { SendLaterDialog } from '#web/foundation/compose/send-later-dialog.tsx';
 import { useSmallTouchScreen } from '#web/foundation/compose/small-touch-screen.ts';
 import { useTakesTyping } from '#web/foundation/compose/takes-typing.ts';
 import { useMentions } from '#web/foundation/compose/use-mentions.tsx';
+import { useShownText } from '#web/foundation/compose/use-shown-text.ts';
 import { useVoiceNotes } from '#web/foundation/compose/use-voice-notes.tsx';
 import { useAskBeforeLeaving } from '#web/foundation/device/ask-before-leaving.ts';
 import { AddToVoiceChip } from '#web/foundation/dictation/add-to-voice-chip.tsx';
@@ -56,7 +56,7 @@ import { ReadOnlyLine } from './read-only-line.tsx';
 import { ReplyingBar } from './replying-bar.tsx';
 import { SendButtons, whyNotLater } from './send-buttons.tsx';
 import { TypingLine } from './typing-line.tsx';
-import { hasRecord, placeKey, type UnsentStore, writeText } from './unsent-message.ts';
+import { hasRecord, placeKey, writeText } from './unsent-message.ts';
 import { useDraft } from './use-draft.ts';
 import { useSending } from './use-sending.ts';
 import { useTags } from './use-tags.tsx';
@@ -144,6 +144,7 @@ function Composer({
   });
   useDropArea(frame, dropLabel(conversation, parentId), uploads.add);
   useComposerTarget(uploads.add, () => box.current?.focus());
+  useShownText(box, store);
   useFocus(box, autoFocus, reply?.target?.id);
   useTakesTyping(box);
 
@@ -214,9 +215,8 @@ function Composer({
           <ReplyingBar />
           {showsFormats && <FormatBar box={box} />}
           <div className={style.text}>
-            <MessageText
+            <textarea
               ref={box}
-              store={store}
               rows={1}
               maxLength={MESSAGE_TEXT_LIMIT}
               placeholder={placeholder}
@@ -300,11 +300,6 @@ function Composer({
     </>
   );
 }
-
-/** All that a letter draws anew. */
-const MessageText = ({ store, ...box }: ComponentProps<'textarea'> & { store: UnsentStore }) => (
-  <textarea {...box} value={useStorePart(store, ({ text }) => text)} />
-);
 
 /** The box takes the focus when it opens for that, and whenever somebody chooses a message to answer. */
 function useFocus(box: RefObject<HTMLTextAreaElement | null>, atOnce: boolean, answeredId?: string): void {

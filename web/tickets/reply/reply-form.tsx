@@ -1,12 +1,4 @@
-import {
-  type ComponentProps,
-  type KeyboardEvent,
-  useEffect,
-  useEffectEvent,
-  useId,
-  useRef,
-  useState,
-} from 'react';
+import { type KeyboardEvent, useEffect, useEffectEvent, useId, useRef, useState } from 'react';
 import type { Ticket } from '#shared/records/tickets.ts';
 import type { AfterSending } from '#shared/vocabulary/tickets.ts';
 import type { QuickReplies } from '#web/ai/public/quick-replies.ts';
@@ -23,6 +15,7 @@ import { keepFocusProps } from '#web/foundation/compose/keep-focus.ts';
 import { isSendKey, useEnterSends } from '#web/foundation/compose/send-key.ts';
 import { SendLaterDialog } from '#web/foundation/compose/send-later-dialog.tsx';
 import { useTakesTyping } from '#web/foundation/compose/takes-typing.ts';
+import { useShownText } from '#web/foundation/compose/use-shown-text.ts';
 import { AddToVoiceChip } from '#web/foundation/dictation/add-to-voice-chip.tsx';
 import { DictateButton } from '#web/foundation/dictation/dictate-button.tsx';
 import { FixVoiceWordPanel } from '#web/foundation/dictation/fix-voice-word-panel.tsx';
@@ -80,6 +73,7 @@ export function ReplyForm({
   const isEmail = !product && !liveChat;
   const hasText = useStorePart(store, hasWords);
   const box = useRef<HTMLTextAreaElement>(null);
+  useShownText(box, store);
   useTakesTyping(box, { isWary: !isEmail });
   const copies = useRef<AddressListHandle>(null);
   const { isFull, toggle, box: fullBox } = useFullScreen<HTMLFormElement>();
@@ -207,13 +201,13 @@ export function ReplyForm({
         {!isChoosingTime && <ErrorNotice error={sending.error} />}
         <ErrorNotice error={inLanguage.translating.error} />
         <AddToVoiceChip box={box} />
-        <Words
-          store={store}
+        <ReplyText
           {...{ box, takesFocus }}
           label={isEmail ? translate('Your email') : translate('Your reply')}
           hint={replyHint(ticket, recipients.to, signature)}
           rows={isFull ? 18 : isEmail ? 6 : 2}
           placeholder={isEmail ? undefined : placeholder}
+          onChange={(text) => changeReply(store, { text, isOpen: true })}
           onKeyDown={onKeyDown}
           onPaste={product ? undefined : pasteFilesHandler(uploads.add)}
         />
@@ -309,14 +303,3 @@ export function ReplyForm({
     </>
   );
 }
-
-type WordsProps = Omit<ComponentProps<typeof ReplyText>, 'value' | 'onChange'> & { store: ReplyStore };
-
-/** All that a letter draws anew. */
-const Words = ({ store, ...field }: WordsProps) => (
-  <ReplyText
-    {...field}
-    value={useStorePart(store, ({ text }) => text)}
-    onChange={(text) => changeReply(store, { text, isOpen: true })}
-  />
-);

@@ -10,7 +10,8 @@ type ReplyTextProps = Pick<
   rows: number;
   label: string;
   hint?: string;
-  value: string;
+  /** Missing where `useShownText` puts it in. */
+  value?: string;
   onChange: (text: string) => void;
   /** Whoever opened the box wants to write. */
   takesFocus: boolean;
