@@ -6,6 +6,7 @@ import { languageOf } from '#server/domains/people/public/language.ts';
 import { memberName } from '#server/domains/people/public/members.ts';
 import type { Language } from '#shared/languages.ts';
 import type { AskOption, AskStep } from '#shared/records/qimo-asks.ts';
+import { shorten } from '#shared/texts/shorten.ts';
 import { ASK_STEP_WORDS } from '#shared/vocabulary/qimo-asks.ts';
 import { PRIORITY_LABELS, VIEW_LABELS } from '#shared/vocabulary/tickets.ts';
 import { labelWithin, type Word, wordKey } from '#shared/words.ts';
@@ -61,7 +62,7 @@ export function optionText(
   const { words, view, assignee, categoryId, mailboxId, priority, olderThanDays: old, newerThanDays } = match;
   const which = isThese ? wordKey('these tickets') : wordKey('tickets');
   const found = isThese ? wordKey('These tickets') : wordKey('Tickets');
-  return [
+  const parts = [
     steps.length > 0 ? stepsText(teller, steps, which, wordKey('them')) : say(found),
     words && say(wordKey('“{text}”'), { text: words }),
     view !== 'all' && say(VIEW_LABELS[view]),
@@ -75,11 +76,8 @@ export function optionText(
     newerThanDays !== null &&
       newerThanDays > 1 &&
       say(wordKey('From the last {n} days'), { n: newerThanDays }),
-  ]
-    .filter(Boolean)
-    .join(' · ')
-    .slice(0, MOST_LETTERS)
-    .toWellFormed();
+  ];
+  return shorten(parts.filter(Boolean).join(' · '), MOST_LETTERS);
 }
 
 function ownerText(say: Say, assignee: string): string {

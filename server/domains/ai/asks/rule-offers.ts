@@ -14,6 +14,7 @@ import { findTickets, isAbout } from '#server/domains/tickets/public/found-ticke
 import type { RuleOffer } from '#shared/records/qimo-asks.ts';
 import type { AskSorting, AskStepRequest } from '#shared/rules/qimo-asks.ts';
 import type { RuleActions, RuleCondition } from '#shared/rules/sorting-rules.ts';
+import { shorten } from '#shared/texts/shorten.ts';
 import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { RULE_LIMITS } from '#shared/vocabulary/sorting-rules.ts';
 import { labelWithin, wordKey } from '#shared/words.ts';
@@ -41,7 +42,7 @@ export async function ruleOfferFor(member: Member, { ids, steps, words }: AskSor
   const value = condition.value.replace(/^@/, '');
   return {
     rule: {
-      name: `${value}: ${done}`.slice(0, RULE_LIMITS.name).toWellFormed(),
+      name: shorten(`${value}: ${done}`, RULE_LIMITS.name),
       conditions: [condition],
       actions,
     },
