@@ -48,7 +48,13 @@ test('an owner sets up rules and sharing, and shares out what waited', async ({ 
   await question.getByRole('button', { name: 'Cancel' }).click();
   await sheet.getByLabel('File it under').selectOption('Billing');
   await sheet.getByLabel('Give it to').selectOption('Ben');
+  const { promise: answered, resolve: answer } = Promise.withResolvers<void>();
+  await page.route('**/api/v1/rules', (route) => answered.then(() => route.continue()), { times: 1 });
   await sheet.getByRole('button', { name: 'Add rule' }).click();
+  // What somebody wrote now would go with the sheet.
+  await sheet.getByLabel('Rule name').focus();
+  await expect(sheet.getByLabel('Rule name')).not.toBeFocused();
+  answer();
   await expect(
     page.getByText(
       'When the subject or message mentions any of: invoice, refund: file it under Billing, give it to Ben.',

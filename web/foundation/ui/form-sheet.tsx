@@ -75,6 +75,8 @@ export function FormSheet({
       <form
         id={formId}
         className={style.form}
+        // What somebody wrote now would go with the sheet.
+        inert={isPending}
         noValidate
         onSubmit={(event) => {
           event.preventDefault();
