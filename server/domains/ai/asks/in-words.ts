@@ -11,11 +11,14 @@ import { ASK_STEP_WORDS } from '#shared/vocabulary/qimo-asks.ts';
 import { PRIORITY_LABELS, VIEW_LABELS } from '#shared/vocabulary/tickets.ts';
 import { labelWithin, type Word, wordKey } from '#shared/words.ts';
 
-type Teller = { say: Say; language: Language; zone: string };
+type Teller = { say: Say; language: Language; zone: string; organizationId: string };
 
-export async function tellerFor({ membershipId }: Member, zone: string): Promise<Teller> {
+export async function tellerFor(
+  { membershipId, organizationId }: Pick<Member, 'membershipId' | 'organizationId'>,
+  zone: string,
+): Promise<Teller> {
   const language = languageOf(membershipId);
-  return { say: await wordsIn(language), language, zone };
+  return { say: await wordsIn(language), language, zone, organizationId };
 }
 
 const MOMENT = {
@@ -58,7 +61,7 @@ export function optionText(
   { steps, match }: Pick<AskOption, 'steps' | 'match'>,
   isThese: boolean,
 ): string {
-  const { say } = teller;
+  const { say, organizationId } = teller;
   const { words, view, assignee, categoryId, mailboxId, priority, olderThanDays: old, newerThanDays } = match;
   const which = isThese ? wordKey('these tickets') : wordKey('tickets');
   const found = isThese ? wordKey('These tickets') : wordKey('Tickets');
@@ -66,9 +69,9 @@ export function optionText(
     steps.length > 0 ? stepsText(teller, steps, which, wordKey('them')) : say(found),
     words && say(wordKey('“{text}”'), { text: words }),
     view !== 'all' && say(VIEW_LABELS[view]),
-    assignee && ownerText(say, assignee),
-    nameIn(sql`categories`, categoryId),
-    nameIn(sql`mailboxes`, mailboxId),
+    assignee && ownerText(teller, assignee),
+    nameIn(sql`categories`, organizationId, categoryId),
+    nameIn(sql`mailboxes`, organizationId, mailboxId),
     priority && say(wordKey('Priority: {level}'), { level: say(PRIORITY_LABELS[priority]) }),
     old === 1 && say(wordKey('Older than 1 day')),
     old !== null && old > 1 && say(wordKey('Older than {n} days'), { n: old }),
@@ -80,12 +83,21 @@ export function optionText(
   return shorten(parts.filter(Boolean).join(' · '), MOST_LETTERS);
 }
 
-function ownerText(say: Say, assignee: string): string {
+function ownerText({ say, organizationId }: Teller, assignee: string): string | undefined {
   if (assignee === 'none') return say(wordKey('Nobody on it'));
   if (assignee === 'me') return say(wordKey('With you'));
-  const { name = '' } = get<{ name: string }>(sql`select ${memberName(sql`${assignee}`)} as name`) ?? {};
-  return say(wordKey('With {name}'), { name });
+  const person = get<{ name: string }>(
+    sql`select ${memberName(sql`memberships.id`)} as name from memberships
+        where id = ${assignee} and organizationId = ${organizationId}`,
+  );
+  return person && say(wordKey('With {name}'), person);
 }
 
-const nameIn = (table: ReturnType<typeof sql>, id: string | null): string | undefined =>
-  id === null ? undefined : get<{ name: string }>(sql`select name from ${table} where id = ${id}`)?.name;
+const nameIn = (
+  table: ReturnType<typeof sql>,
+  organizationId: string,
+  id: string | null,
+): string | undefined =>
+  get<{ name: string }>(
+    sql`select name from ${table} where id = ${id} and organizationId = ${organizationId}`,
+  )?.name;
