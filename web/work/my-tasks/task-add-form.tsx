@@ -7,6 +7,7 @@ import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { useMe } from '#web/foundation/me.tsx';
 import { usePeople } from '#web/foundation/queries.ts';
+import { keptAttempts } from '#web/foundation/send-once.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Select, TextArea, TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
@@ -27,7 +28,7 @@ type TaskAddFormProps = {
 
 export function TaskAddForm({ hasClients, takesFocus, onDone }: TaskAddFormProps) {
   const me = useMe().me.membership?.id ?? '';
-  const { form, change, sendOnce, clear, store } = useUnsentForm(NEW_TASK, emptyTask(me));
+  const { form, change, sendOnce, clear, store, keptAs } = useUnsentForm(NEW_TASK, emptyTask(me));
   const { title, steps: written } = form;
   const { data: people } = usePeople();
   // Whoever was chosen some days ago may have left since.
@@ -43,12 +44,18 @@ export function TaskAddForm({ hasClients, takesFocus, onDone }: TaskAddFormProps
     mutationFn: async (submitted: TaskForm) => {
       const client = (hasClients && form.client) || null;
       const made = { title: title.trim(), steps, assigneeId: who || null, client };
+      const { keys } = keptAttempts(keptAs).get();
       let sent: NewTask | undefined;
-      try {
-        await sendOnce(made, (task) => {
+      const add = () =>
+        sendOnce(made, (task) => {
           sent = task;
           return addTask(task, me);
         });
+      try {
+        const { status, assignee } = await add();
+        // An earlier press had arrived, and they have ticked that task since: now they want another one.
+        const isTicked = status === 'done' && (assignee?.membershipId ?? me) === me;
+        if (isTicked && sent && keys.includes(sent.clientKey)) await add();
       } catch (error) {
         if (!sent || !wasLost(error) || store.get() !== submitted) throw error;
         // What is written in the form next is another task.

@@ -36,12 +36,14 @@ export const myTasksQuery = queryOptions({
 export const useMyTasks = () => useQuery({ ...myTasksQuery, enabled: !useIsGuest() });
 
 /** Shows a new task at once to whoever has it now. `me`: the person's membership. */
-export async function addTask(task: NewTask, me: string): Promise<void> {
+export async function addTask(task: NewTask, me: string): Promise<Task> {
   const added = await tasksApi.create(task);
   const isMine = (added.assignee ?? added.createdBy).membershipId === me;
   const listed = appQueryCache.getQueryData(myTasksQuery.queryKey);
   // What it takes the place of has to go from the list too: its live event tells.
   const isAlone = task.insteadOf.length === 0;
-  if (!isMine || !isAlone || !listed || listed.data.some(({ id }) => id === added.id)) return;
-  await showAnswer(myTasksQuery, { ...listed, data: [...listed.data, added] });
+  if (isMine && isAlone && listed && !listed.data.some(({ id }) => id === added.id)) {
+    await showAnswer(myTasksQuery, { ...listed, data: [...listed.data, added] });
+  }
+  return added;
 }
