@@ -70,17 +70,20 @@ test('only a choice of the person’s goes to the account, and the newest one la
   });
 });
 
-test('a choice that could not be saved stays, and the next one tries again', async () => {
-  const { setAppearance, applyAppearance, storedLook } = await start();
-  const account = storedLook();
+test('a choice that could not be saved outlives the page, and is saved by the next one', async () => {
+  const account = (await start()).storedLook();
+  const settled = () => new Promise((resolve) => setTimeout(resolve));
   answer.mockRejectedValueOnce(new TypeError('no network'));
-  setAppearance({ theme: 'sage' });
-  await new Promise((settled) => setTimeout(settled));
+  (await start()).setAppearance({ theme: 'sage' });
+  await settled();
+  vi.resetModules();
+  const { applyAppearance } = await start();
   applyAppearance(account);
-  expect([shown(), storedLook().theme]).toEqual(['sage', 'sage']);
-  setAppearance({ textSize: 'large' });
-  await new Promise((settled) => setTimeout(settled));
+  expect(shown()).toBe('sage');
+  await settled();
   expect(answer).toHaveBeenCalledTimes(2);
+  expect(JSON.parse(answer.mock.lastCall?.[0] ?? '')).toMatchObject({ appearance: { theme: 'sage' } });
+  // From then on the account's is the newest.
   applyAppearance(account);
   expect(shown()).toBe('glass');
 });

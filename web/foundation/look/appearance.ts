@@ -9,13 +9,16 @@ import {
   type ThemeId,
 } from '#shared/vocabulary/appearance.ts';
 import { apiRequest } from '../api.ts';
-import { keepOnDevice, readFromDevice } from '../device/device-storage.ts';
+import { keepOnDevice, PERSONAL, readFromDevice } from '../device/device-storage.ts';
 import { keptRecord } from '../device/kept-json.ts';
 import { createStore, useStore } from '../store.ts';
 
 const STORAGE_KEY = 'halvo.appearance';
 /** Devices from before the other choices existed hold the name of a theme here. */
 const OLD_THEME_KEY = 'ketto.theme';
+
+/** Set while the account lacks what its owner chose here. Signing out forgets it (`wipeDevice`). */
+const UNSAVED = `${PERSONAL}unsaved-look`;
 
 const FIRST_LOOK: AppearancePrefs = {
   theme: 'glass',
@@ -27,7 +30,7 @@ const FIRST_LOOK: AppearancePrefs = {
 
 const look = createStore(FIRST_LOOK);
 
-/** How saving to the account stands. After `failed` the look is kept on this device, and the next change tries again. */
+/** How saving to the account stands. After `failed` the device keeps the look; the next change or start tries again. */
 export type AppearanceSync = 'idle' | 'saving' | 'failed';
 const sync = createStore<AppearanceSync>('idle');
 
@@ -37,6 +40,7 @@ export const useAppearanceSync = (): AppearanceSync => useStore(sync);
 /** Takes a choice of the person's: shown at once, kept on the device, saved to their account. */
 export function setAppearance(change: Partial<AppearancePrefs>): void {
   setDeviceLook(change);
+  keepOnDevice(UNSAVED, '1');
   void saveToAccount();
 }
 
@@ -49,9 +53,19 @@ export function setDeviceLook(change: Partial<AppearancePrefs>): void {
 
 /** Takes over the look that came with the person's account; nothing changes without one. */
 export function applyAppearance(record: AppearancePrefs | null | undefined): void {
-  // A choice that has not reached the account yet is newer than what the account answers.
-  if (record && sync.get() === 'idle') setDeviceLook(record);
+  if (sync.get() === 'saving') return;
+  if (readFromDevice(UNSAVED)) {
+    // A choice that has not reached the account is newer than what that answers. Another window may have made it.
+    setDeviceLook(storedLook());
+    void saveToAccount();
+  } else {
+    sync.set('idle');
+    if (record) setDeviceLook(record);
+  }
 }
+
+/** It was another person's: whoever is signed in now has their own. */
+export const forgetUnsavedLook = (): void => keepOnDevice(UNSAVED, null);
 
 /** Called once, before the first render. */
 export function startAppearance(): void {
@@ -125,4 +139,5 @@ async function saveToAccount(): Promise<void> {
     ),
   );
   if (look.get() !== appearance) await saveToAccount();
+  else if (sync.get() === 'idle') keepOnDevice(UNSAVED, null);
 }

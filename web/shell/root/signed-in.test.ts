@@ -66,6 +66,20 @@ test('who was asked for ahead is there with the first drawing, on a device that 
   expect(result.current.signedIn.state).toBe('out');
 });
 
+test.each([
+  ['ann', 'ink'],
+  ['ben', 'sage'],
+])('a look that %s chose here and could not save: Ann gets %s', async (owner, theme) => {
+  localStorage.setItem('varno.owner', owner);
+  localStorage.setItem('varno.personal.unsaved-look', '1');
+  localStorage.setItem('halvo.appearance', '{"theme":"ink"}');
+  me = { body: { ...meOf('ann'), preferences: { appearance: { theme: 'sage' } } } };
+  await start();
+  expect(document.documentElement.dataset.theme).toBe(theme);
+  const saved = answer.mock.calls.filter(([, path]) => path === '/me/preferences');
+  expect(saved).toHaveLength(theme === 'ink' ? 1 : 0);
+});
+
 test('an answer that comes after the first drawing counts once', async () => {
   const late = Promise.withResolvers<Answer>();
   me = late.promise;

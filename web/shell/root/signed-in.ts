@@ -2,7 +2,8 @@ import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { Me } from '#shared/records/me.ts';
 import { ApiError, askAs } from '#web/foundation/api.ts';
 import { wipeHomeCache } from '#web/foundation/device/home-cache.ts';
-import { claimDevice } from '#web/foundation/device/wipe-device.ts';
+import { claimDevice, isDeviceOf } from '#web/foundation/device/wipe-device.ts';
+import { forgetUnsavedLook } from '#web/foundation/look/appearance.ts';
 import { preferServerLook } from '#web/foundation/look/default-look.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { startInLanguage } from '#web/foundation/start-language.ts';
@@ -117,6 +118,7 @@ function sameDesk(before: Me, after: Me): boolean {
 async function load(): Promise<Answer> {
   try {
     const [me, chosen] = await Promise.all([loadMe(), loadMyLanguage().catch(() => undefined)]);
+    if (!isDeviceOf(me.user.id)) forgetUnsavedLook();
     preferServerLook(me.preferences.appearance);
     if (chosen) {
       if (chosen.language === null && deviceLanguage() !== 'en') tellDeviceLanguage().catch(() => {});
