@@ -5,6 +5,7 @@ import type { SignInIntent } from '#shared/vocabulary/sign-in.ts';
 import { inEnglish } from '#shared/words.ts';
 import { newClientKey } from './client-key.ts';
 import { hearDate } from './server-clock.ts';
+import { createStore, type Readable } from './store.ts';
 import { asEnglish, translateSaid } from './words.ts';
 
 export type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
@@ -57,14 +58,20 @@ export function setProduct(name: string, tag: string): void {
   product = { name, tag };
 }
 
-let member: string | undefined;
+const member = createStore<string | undefined>(undefined);
+
+/**
+ * What the page has for later, such as a recording, belongs to whom it showed then. It goes out only while the page shows them:
+ * a person has a membership in each of their organizations.
+ */
+export const shownMember: Readable<string | undefined> = member;
 
 /**
  * Whom the page shows, by their membership. Another window of the browser may sign somebody else in: the server refuses what
  * this one still asks for.
  */
 export function askAs(membershipId: string | undefined): void {
-  member = membershipId;
+  member.set(membershipId);
 }
 
 /**
@@ -260,7 +267,8 @@ async function send(
   const signal = request.signal ? AbortSignal.any([request.signal, lost.signal]) : lost.signal;
   let timer = loseAfter(patience + sizeOf(request.body) / SLOWEST_BYTES_PER_MS);
   try {
-    const headers = { ...request.headers, ...(member && { 'X-Varno-Member': member }) };
+    const asked = member.get();
+    const headers = { ...request.headers, ...(asked && { 'X-Varno-Member': asked }) };
     const response = await fetch(apiPath(path), { ...request, headers, signal, credentials: 'same-origin' });
     hearDate(response.headers.get('date'));
     clearTimeout(timer);

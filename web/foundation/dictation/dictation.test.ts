@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { POLISH_MAX_CHARS } from '#shared/vocabulary/dictation.ts';
+import { askAs } from '../api.ts';
 import { createDictation, type Speaker } from './dictation.ts';
 import { lengthToPolish } from './polish-text.ts';
 import { appendSpoken, withSpoken } from './written-text.ts';
@@ -104,6 +105,41 @@ test('whoever leaves while they talk turns the microphone off, and can have it w
   await dictation.start();
   expect(ann.onText).toHaveBeenCalledWith('the key is here', 'the key is here');
   expect(window.dispatchEvent(new Event('beforeunload', { cancelable: true }))).toBe(true);
+});
+
+test('what was said in one organization is not written down in another, and is kept until its speaker is back', async () => {
+  const sound = Promise.withResolvers<{ bytes: Blob; seconds: number }>();
+  record.mockResolvedValue({ finish: vi.fn(), cancel: vi.fn(), sound: sound.promise });
+  const polish = vi.fn(async (text: string) => ({ text: `${text}!` }));
+  const dictation = createDictation('/voice/transcribe');
+  const ann = { ...speaker(), polish };
+  dictation.showIn(() => ann);
+  askAs('ann at the bakery');
+  const talking = dictation.start();
+  await vi.waitFor(() => expect(dictation.state.get().is).toBe('recording'));
+  askAs('ann at the florist');
+  sound.resolve({ bytes: new Blob(['sound'], { type: 'audio/webm' }), seconds: 3 });
+  await talking;
+  await dictation.start();
+  expect(sent).not.toHaveBeenCalled();
+  expect(ann.toast).toHaveBeenLastCalledWith(
+    expect.stringContaining('another organization'),
+    'error',
+    expect.anything(),
+    expect.anything(),
+  );
+
+  askAs('ann at the bakery');
+  const answer = Promise.withResolvers<Response>();
+  sent.mockReturnValue(answer.promise);
+  const writing = dictation.start();
+  // Nor is it polished there.
+  askAs('ann at the florist');
+  answer.resolve(heard('the key is here'));
+  await writing;
+  expect(ann.onText).toHaveBeenCalledWith('the key is here', 'the key is here');
+  expect(polish).not.toHaveBeenCalled();
+  askAs(undefined);
 });
 
 test('a page that ends waits for no polish', async () => {

@@ -5,7 +5,7 @@
  */
 import { TRANSCRIBE_LIMITS } from '#shared/vocabulary/dictation.ts';
 import { QIMO_VOICE_LIMITS } from '#shared/vocabulary/qimo-asks.ts';
-import { ApiError } from '../api.ts';
+import { ApiError, shownMember } from '../api.ts';
 import { newClientKey } from '../client-key.ts';
 import { askBeforeLeaving } from '../device/ask-before-leaving.ts';
 import { createStore, type Readable } from '../store.ts';
@@ -68,9 +68,12 @@ export function createDictation(path: SpeechPath): Dictation {
   let recording: Recording | undefined;
   /** The recording ended because nothing showed it any more. */
   let wasLeft = false;
+  /** Whose words they are: those said in one organization are not written down, or polished, in another. */
+  let whose = shownMember.get();
+  const isElsewhere = () => whose !== shownMember.get();
   const tell: Speaker['toast'] = (...toast) => latest?.().toast(...toast);
   const isAtStake = () => unwritten.get() !== null || !['idle', 'starting'].includes(state.get().is);
-  for (const store of [state, unwritten]) store.subscribe(() => askBeforeLeaving(state, isAtStake()));
+  for (const store of [state, unwritten]) store.subscribe(() => askBeforeLeaving(state, isAtStake(), whose));
 
   async function start(): Promise<void> {
     if (state.get() !== IDLE) return;
@@ -80,6 +83,7 @@ export function createDictation(path: SpeechPath): Dictation {
   }
 
   async function record(): Promise<void> {
+    whose = shownMember.get();
     state.set({ is: 'starting' });
     wasLeft = false;
     const mimeType = pickRecordingType();
@@ -115,6 +119,12 @@ export function createDictation(path: SpeechPath): Dictation {
   }
 
   async function writeDown(sound: Sound): Promise<void> {
+    if (isElsewhere()) {
+      state.set(IDLE);
+      const why = translate('You said this in another organization. Go back there to have it written down.');
+      keep(sound, why, translate('Try again'));
+      return;
+    }
     state.set({ is: 'sending' });
     try {
       const seconds = Math.min(most, Math.max(0.5, roundedSeconds(sound)));
@@ -135,7 +145,7 @@ export function createDictation(path: SpeechPath): Dictation {
   }
 
   async function deliver(said: string): Promise<void> {
-    const polish = latest?.().polish;
+    const polish = isElsewhere() ? undefined : latest?.().polish;
     let polished: Polished = { text: said };
     if (polish) {
       state.set({ is: 'polishing' });

@@ -8,7 +8,7 @@ import { leaveQuestion, mayLeave } from './may-leave.ts';
 /** Asked before the person signs out or goes to another organization. */
 export function LeaveQuestion() {
   const asked = useStore(leaveQuestion);
-  useEffect(() => askBeforeSignOut(mayLeave), []);
+  useEffect(() => askBeforeSignOut(() => mayLeave()), []);
   const settle = (goes: boolean) => {
     leaveQuestion.set(null);
     asked?.answer(goes);

@@ -11,10 +11,10 @@ const MOMENT_MS = 500;
  * Asks whoever would lose what this page alone holds, such as a file that still goes up. The browser would ask too late: when
  * the page goes, another organization is at work already, or nobody is.
  */
-export async function mayLeave(): Promise<boolean> {
+export async function mayLeave(isAtStake = isAnythingAtStake): Promise<boolean> {
   // Most of what is still on its way has arrived by then.
-  if (isAnythingAtStake()) await sleep(MOMENT_MS);
-  if (!isAnythingAtStake()) return true;
+  if (isAtStake()) await sleep(MOMENT_MS);
+  if (!isAtStake()) return true;
   // Another one asks meanwhile, such as a notification that was pressed.
   leaveQuestion.get()?.answer(false);
   return new Promise((answer) => {

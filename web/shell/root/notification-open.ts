@@ -7,7 +7,7 @@ import { openNews, setNewsOpener } from '#web/foundation/openers.ts';
 import { useFailureToast } from '#web/foundation/ui/use-action.ts';
 import { mayLeave } from './may-leave.ts';
 import { activateOrganization } from './queries.ts';
-import { isInCall, useSwitchOrganization } from './switch-organization.ts';
+import { hasToStay, useSwitchOrganization } from './switch-organization.ts';
 
 /** From the page's beginning: the browser tells it once what somebody pressed. */
 export function hearPressedNotifications(): void {
@@ -31,8 +31,8 @@ export function useNotificationOpen(): void {
 
   const open = useEffectEvent(async (path: string, organizationId: string) => {
     if (organizationId === active) askNavigate(path);
-    else if (isInCall()) {
-      // The call lives in this page. When the organization stays, so does the page.
+    else if (hasToStay()) {
+      // When the organization stays, so does the page.
       if (await switchOrganization(organizationId)) await navigate(path);
     } else if (await mayLeave()) {
       await activateOrganization(organizationId).then(

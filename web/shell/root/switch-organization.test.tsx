@@ -2,7 +2,9 @@ import { act, renderHook } from '@testing-library/react';
 import { MemoryRouter, useLocation } from 'react-router';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Me } from '#shared/records/me.ts';
+import { askAs } from '#web/foundation/api.ts';
 import { type CallState, callStore, NO_CALL } from '#web/foundation/call-state.ts';
+import { askBeforeLeaving } from '#web/foundation/device/ask-before-leaving.ts';
 import { takeNavigate } from '#web/foundation/host.ts';
 import { MeProvider } from '#web/foundation/me.tsx';
 import { ToastProvider } from '#web/foundation/ui/toasts.tsx';
@@ -52,6 +54,18 @@ test.each<Partial<CallState>>([
   expect(loadAnew).not.toHaveBeenCalled();
   expect(refresh).toHaveBeenCalledOnce();
   expect(page.current.path).toBe('/app');
+});
+
+test('what waits for another organization keeps its page, and nobody is asked about it on the way there', async () => {
+  askAs('ann at the bakery');
+  askBeforeLeaving('a recording', true);
+  askAs('ann at the florist');
+  const page = start();
+  await act(() => page.current.switchTo('bakery'));
+  expect(loadAnew).not.toHaveBeenCalled();
+  expect(refresh).toHaveBeenCalledOnce();
+  askBeforeLeaving('a recording', false);
+  askAs(undefined);
 });
 
 test('a change that the server refuses is told to whoever asked, and changes nothing', async () => {

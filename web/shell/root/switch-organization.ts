@@ -1,7 +1,11 @@
 import { useCallback, useEffect } from 'react';
 import { useNavigate } from 'react-router';
 import { callStore } from '#web/foundation/call-state.ts';
-import { leaveForGood } from '#web/foundation/device/ask-before-leaving.ts';
+import {
+  isAnythingOwnAtStake,
+  isAnythingWaiting,
+  leaveForGood,
+} from '#web/foundation/device/ask-before-leaving.ts';
 import { appHomeUrl } from '#web/foundation/host/crm-embed.ts';
 import { askNavigate } from '#web/foundation/host.ts';
 import { useMe } from '#web/foundation/me.tsx';
@@ -19,10 +23,9 @@ export function useSwitchOrganization(): (organizationId: string) => Promise<boo
   const startAfresh = useStartAfresh();
   return useCallback(
     async (organizationId) => {
-      if (!(await mayLeave())) return false;
+      if (!(await mayLeave(isAnythingOwnAtStake))) return false;
       await activateOrganization(organizationId);
-      // A call lives in this page, which must then stay.
-      if (isInCall()) await startAfresh();
+      if (hasToStay()) await startAfresh();
       else leaveForGood(appHomeUrl());
       return true;
     },
@@ -62,5 +65,6 @@ function useStartAfresh(): () => Promise<void> {
   }, [navigate, refresh]);
 }
 
-/** A call lives in its page. */
-export const isInCall = (): boolean => callStore.get().phase !== 'idle' || callStore.get().parked !== null;
+/** A call lives in its page, and so does what waits there for another organization. */
+export const hasToStay = (): boolean =>
+  callStore.get().phase !== 'idle' || callStore.get().parked !== null || isAnythingWaiting();
