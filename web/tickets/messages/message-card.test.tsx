@@ -140,10 +140,3 @@ test('a picture inside an e-mail is listed for as long as it cannot show there',
   expect(text).toContain('broken.png');
   expect(text).toContain('setup.exeNot kept: programs can do harm.');
 });
-
-test('the follow-up that somebody began is gone once the email was recalled', () => {
-  const kept = 'varno.unsent.recall.undefined.late';
-  localStorage.setItem(kept, JSON.stringify({ text: 'Please disregard it.' }));
-  show({ id: 'late', recalled: { by: null, at: sent.at, followedUp: true } });
-  expect(localStorage.getItem(kept)).toBeNull();
-});

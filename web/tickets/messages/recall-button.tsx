@@ -1,9 +1,7 @@
 import { Undo2 } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import type { TicketMessage } from '#shared/records/messages.ts';
 import { TICKET_LIMITS } from '#shared/vocabulary/tickets.ts';
-import { unsentStore } from '#web/foundation/device/unsent.ts';
-import { formatDateTime } from '#web/foundation/format.ts';
 import { useMe } from '#web/foundation/me.tsx';
 import { useStore } from '#web/foundation/store.ts';
 import { IconButton } from '#web/foundation/ui/button.tsx';
@@ -12,6 +10,7 @@ import { TextArea } from '#web/foundation/ui/fields.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { recallMessage } from '../queries.ts';
+import { followUpFor, followUpStore } from '../reply/follow-up.ts';
 import { useTicketAction } from '../use-ticket-action.ts';
 import type { CardProps } from './card-props.ts';
 import style from './recall-button.module.css';
@@ -21,22 +20,17 @@ function canBeRecalled({ kind, via, autoReply, recalled, delivery }: TicketMessa
   return kind === 'out' && via === 'email' && !autoReply && !recalled && hasLeft;
 }
 
-const USUAL: { text: string | null } = { text: null };
-
 /** No mail system takes an e-mail back: recalling marks it for the team and sends a follow-up. */
 export function RecallButton({ message, ticketId }: CardProps) {
   const { id, to, locked } = message;
   const toast = useToast();
   const [isAsking, setAsking] = useState(false);
-  // Stays when one only looks up something else and comes back.
-  const writer = useMe().me.membership?.id;
-  const store = unsentStore(`recall.${writer}.${id}`, USUAL);
+  const store = followUpStore(useMe().me.membership?.id, id);
   const followUp = useStore(store).text ?? followUpFor(message);
   const recalling = useTicketAction(
     (text: string | null) => recallMessage(ticketId, id, text),
     (_, text) => {
       setAsking(false);
-      store.set(USUAL);
       toast(
         [
           translate('Recalled.'),
@@ -48,11 +42,6 @@ export function RecallButton({ message, ticketId }: CardProps) {
       );
     },
   );
-  // Also by a colleague, or by a request whose answer was lost.
-  const isRecalled = message.recalled !== null;
-  useEffect(() => {
-    if (isRecalled) store.set(USUAL);
-  }, [isRecalled, store]);
   if (!canBeRecalled(message)) return null;
   return (
     <>
@@ -93,11 +82,4 @@ export function RecallButton({ message, ticketId }: CardProps) {
       />
     </>
   );
-}
-
-/** In English, whatever the sender's own language: the customer reads it. */
-function followUpFor({ subject, at, locked }: TicketMessage): string {
-  const email = subject ? `my earlier email “${subject}”` : 'my earlier email';
-  const sentence = `Please disregard ${email} sent ${formatDateTime(at)}. It went out by mistake.`;
-  return `${sentence}${locked ? ' Its link no longer works.' : ''}\n\n`;
 }

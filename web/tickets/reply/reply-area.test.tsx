@@ -9,6 +9,7 @@ import type { Reply } from '#shared/rules/tickets.ts';
 import { wipeDevice } from '#web/foundation/device/wipe-device.ts';
 import { MeProvider } from '#web/foundation/me.tsx';
 import { ToastProvider } from '#web/foundation/ui/toasts.tsx';
+import { followUpStore } from './follow-up.ts';
 import { ReplyArea } from './reply-area.tsx';
 
 const [helen, tom, mia] = ['helen', 'tom', 'mia'].map((name) => `${name}@mail.example`) as [
@@ -269,6 +270,33 @@ test('changes of a draft that somebody else drops go on as one’s own reply', a
   await waitFor(() => expect(box()?.value).toBe('Dear Helen, at ten.'));
   press('Send email');
   await waitFor(() => expect(sent).toMatchObject([{ to: helen, text: 'Dear Helen, at ten.' }]));
+});
+
+test.each<[what: string, written: string, inBox: string]>([
+  ['own words go on as one’s own reply', 'It is at eleven.', 'It is at eleven.\n\nHello'],
+  ['words that went with the recall are gone', 'At ten.', 'Hello'],
+])('the follow-up of an email that was recalled meanwhile: %s', (_, text, inBox) => {
+  const followUps = ['late', 'other'].map((id) => followUpStore('ann', id));
+  for (const store of followUps) store.set({ text });
+  const email = {
+    id: 'late',
+    kind: 'out',
+    text: 'Hi',
+    at: new Date().toISOString(),
+    recalled: null,
+    from: {},
+  };
+  const messages = [email, { ...email, id: 'other' }] as unknown as TicketMessage[];
+  const { change } = show({ messages });
+  press('Reply to Helen by email');
+  type('Hello');
+  const recalled = { by: null, at: email.at, followedUp: true };
+  change({
+    messages: messages.map((one) => (one.id === 'late' ? { ...one, recalled } : one)),
+    holds: [hold],
+  });
+  expect(box()?.value).toBe(inBox);
+  expect(followUps.map((store) => store.get().text)).toEqual([null, text]);
 });
 
 test('words that were saved as the draft leave the box, also when the answer was lost', async () => {

@@ -2,12 +2,14 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import type { TicketHold } from '#shared/records/messages.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
+import { useMe } from '#web/foundation/me.tsx';
 import { useStorePart } from '#web/foundation/store.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { DraftCard } from '../public/draft-card.tsx';
 import { NoReplyCard } from '../public/no-reply-card.tsx';
 import { useRestoreReply } from '../public/restore-reply.ts';
+import { followUpFor, followUpStore, USUAL } from './follow-up.ts';
 import { usualRecipients } from './recipients.ts';
 import { ReplyComposer } from './reply-composer.tsx';
 import { useOpenUndos } from './undoing.ts';
@@ -16,6 +18,8 @@ import {
   emptyReply,
   hasArrived,
   hasOwnWords,
+  type ReplyStore,
+  type UnsentReply,
   useOrphanedDraftStores,
   useReplyStore,
   withoutSent,
@@ -30,6 +34,7 @@ export function ReplyArea({ ticket }: { ticket: Ticket }) {
   useRestoreFromRoute(restore);
   useOpenUndos(ticket, restore);
   useOrphanedChanges(ticket);
+  useOrphanedFollowUps(ticket);
   useArrivedWords(ticket);
   const isDraftOnItsWay = holds.some(({ draftId }) => draftId !== null);
   const waiting = isDraftOnItsWay ? null : draft;
@@ -71,8 +76,7 @@ function useOrphanedChanges(ticket: Ticket): void {
     for (const store of orphaned(draftId)) {
       const { text, files } = store.get();
       if (hasOwnWords(store.get(), ticket)) {
-        if (!reply.get().isOpen) chooseRecipients(reply, ticket, usualRecipients(ticket));
-        reply.set((own) => withTextBefore(own, text, files));
+        goOnAsReply(reply, ticket, text, files);
         toast(translate('The draft is gone. What you changed is in your reply box.'));
       }
       emptyReply(store);
@@ -80,6 +84,37 @@ function useOrphanedChanges(ticket: Ticket): void {
   });
   const draftId = ticket.draft?.id;
   useEffect(() => rescue(draftId), [draftId]);
+}
+
+/** The same when an e-mail is recalled, by a colleague or in other words, while one writes what is to follow it. */
+function useOrphanedFollowUps(ticket: Ticket): void {
+  const toast = useToast();
+  const writer = useMe().me.membership?.id;
+  const reply = useReplyStore(ticket.id);
+  const rescue = useEffectEvent((news: Ticket) => {
+    for (const message of news.messages) {
+      if (!message.recalled) continue;
+      const store = followUpStore(writer, message.id);
+      const { text } = store.get();
+      if (text === null) continue;
+      if (hasOwnWords({ text, basis: followUpFor(message) }, news)) {
+        goOnAsReply(reply, news, text);
+        toast(translate('The email has been recalled. What you wrote is in your reply box.'));
+      }
+      store.set(USUAL);
+    }
+  });
+  useEffect(() => rescue(ticket), [ticket]);
+}
+
+function goOnAsReply(
+  reply: ReplyStore,
+  ticket: Ticket,
+  text: string,
+  files: UnsentReply['files'] = [],
+): void {
+  if (!reply.get().isOpen) chooseRecipients(reply, ticket, usualRecipients(ticket));
+  reply.set((own) => withTextBefore(own, text, files));
 }
 
 /** Words whose answer was lost on the way would still stand in the box, from where they could go out a second time. */

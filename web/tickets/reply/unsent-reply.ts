@@ -140,8 +140,11 @@ export const timesSaid = (text: string, { messages, holds }: Ticket): number => 
 export const hasArrived = ({ text, attempt }: UnsentReply, ticket: Ticket): boolean =>
   attempt !== null && timesSaid(text, ticket) > attempt.timesSaid;
 
-/** Whether a draft's changes hold words that stand nowhere else. */
-export function hasOwnWords({ text, basis }: UnsentReply, { messages, holds }: Ticket): boolean {
+/** Whether what somebody made of a text, its `basis`, holds words that stand nowhere else. */
+export function hasOwnWords(
+  { text, basis }: Pick<UnsentReply, 'text' | 'basis'>,
+  { messages, holds }: Ticket,
+): boolean {
   const words = text.trim();
   const wasSent = [...messages, ...holds].some((sent) => sent.text.startsWith(words));
   return words !== '' && words !== basis?.trim() && !wasSent;
