@@ -54,6 +54,8 @@ export async function videoStill(file: File, most: number): Promise<string | und
   video.addEventListener('loadedmetadata', () => Object.assign(video, { preload: 'metadata' }));
   try {
     await next('loadeddata');
+    // Not all browsers look at the address.
+    if (video.currentTime === 0 && video.duration > 0.1) video.currentTime = 0.1;
     if (video.seeking) await next('seeked');
     return drawn(video, most);
   } catch {
