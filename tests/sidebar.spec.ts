@@ -94,6 +94,53 @@ test('whoever goes to another organization is asked about a file on its way, and
   await expect(form.getByRole('textbox')).toHaveValue('Here is the plan');
 });
 
+test('a file on its way in another window waits there until its person is back in its organization', async ({
+  team,
+}) => {
+  const { page, api, ...ann } = await team.join('Ann');
+  const { user } = (await (await api.get('/api/v1/me')).json()) as Me;
+  makePerson(makeOrganization('Florist'), 'Ann', 'admin', user.id);
+  const tea = makeConversation([ann, await team.join('Ben')], { name: 'tea' });
+  const other = await page.context().newPage();
+  const goTo = async (name: string) => {
+    await page.getByRole('button', { name: 'Switch organization' }).click();
+    await page.getByRole('menuitem', { name }).click();
+    await expect(page.getByRole('button', { name: `Organization: ${name}.` })).toBeVisible();
+  };
+  const form = other.getByRole('form', { name: 'Message #tea' });
+  let letGo = () => {};
+  const isHeld = new Promise<void>((resolve) => {
+    letGo = resolve;
+  });
+  await other.route('**/api/v1/files', async (route) => {
+    await isHeld;
+    // The page may have given it up by then.
+    await route.continue().catch(() => {});
+  });
+  await other.goto(`/app/chat/${tea}`);
+  await form.getByRole('textbox').fill('Here is the plan');
+  const chooser = other.waitForEvent('filechooser');
+  await form.getByRole('button', { name: 'Attach files' }).click();
+  await (await chooser).setFiles({ name: 'plan.txt', mimeType: 'text/plain', buffer: Buffer.from('plan') });
+  await expect(form.getByText('Uploading…')).toBeVisible();
+
+  await page.goto('/app');
+  await goTo('Florist');
+  letGo();
+  await expect(other.getByText('Something you began in Test company is not finished')).toBeVisible();
+  await expect(other.getByRole('button', { name: 'Organization: Florist.' })).toBeVisible();
+
+  // In the window itself nobody is asked, and nothing is lost.
+  await other.getByRole('button', { name: 'Switch organization' }).click();
+  await other.getByRole('menuitem', { name: 'Test company' }).click();
+  await other.getByRole('link', { name: 'tea', exact: true }).click();
+  await expect(form.getByRole('textbox')).toHaveValue('Here is the plan');
+  await expect(form.getByText('plan.txt')).toBeVisible();
+  await expect(form.getByText('Uploading…')).toBeHidden();
+  await form.getByRole('button', { name: 'Send', exact: true }).click();
+  await expect(other.getByRole('log').getByText('plan.txt')).toBeVisible();
+});
+
 test('signing out leaves no conversations on the device', async ({ team }) => {
   const { page } = await team.join('Ann');
   await page.goto('/app/inbox');

@@ -62,7 +62,8 @@ export type Attachment = {
   drop: () => void;
 };
 
-type Way = { file: File; prepare?: Prepare; road: (file: File) => Road };
+/** `whose`: as `startUpload` takes it. */
+type Way = { file: File; prepare?: Prepare; road: (file: File) => Road; whose: string | undefined };
 
 /** Without a way it stays as it is: it is there already, or never will be. */
 export function createAttachment(first: UploadItem, way?: Way): Attachment {
@@ -76,21 +77,22 @@ export function createAttachment(first: UploadItem, way?: Way): Attachment {
     });
   let upload: string | undefined;
 
-  function send(file: File, road: Road) {
-    upload = startUpload(file, road);
+  function send(file: File, { road, whose }: Way) {
+    upload = startUpload(file, road(file), whose);
     change({ name: file.name, size: file.size, progress: undefined, upload });
     follow(upload, change);
   }
 
-  async function begin({ file, prepare, road }: Way) {
+  async function begin(way: Way) {
+    const { file, prepare } = way;
     if (!prepare) {
-      send(file, road(file));
+      send(file, way);
       return;
     }
     change({ state: 'preparing', progress: prepare.doing, error: undefined, canRetry: false });
     const prepared = await prepare.work(file, (progress) => change({ progress }), dropped.signal);
     if (dropped.signal.aborted) return;
-    if (prepared instanceof File) send(prepared, road(prepared));
+    if (prepared instanceof File) send(prepared, way);
     else change({ state: 'failed', ...prepared });
   }
 

@@ -42,8 +42,8 @@ export function sendInPieces(file: File, path: ArrivalPath, finish: (id: string)
       tell({ dto: undefined, link: undefined, received: 0 });
     };
     const sendNext = async () => {
-      signal.throwIfAborted();
       const piece = await readPiece(file, next);
+      signal.throwIfAborted();
       if (!id) {
         take(await beginArrival(path, file, piece));
         return;

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { FileInfo, TempLink } from '#shared/records/files.ts';
+import { askAs } from '#web/foundation/api.ts';
 import type { ShrinkVideo } from '#web/foundation/host/phone-host.ts';
 import { pretendPhone } from '#web/foundation/host/testing.ts';
 import { sleep } from '#web/foundation/sleep.ts';
@@ -36,6 +37,19 @@ test.each<[string, number, string, 'email' | 'chat', object]>([
   const list = createUploadList(where === 'chat' ? chat : {});
   list.add([file(name, size, type)]);
   expect(list.state.get().items).toEqual([expect.objectContaining(expected)]);
+});
+
+test('a voice note that ends when the page shows another organization waits for its own', async () => {
+  askAs('ann at the bakery');
+  const list = createUploadList();
+  askAs('ann at the florist');
+  server.mockClear();
+  list.add([file('note.m4a', 5)]);
+  await vi.waitFor(() => expect(list.state.get().items).toMatchObject([{ state: 'failed', canRetry: true }]));
+  expect(server).not.toHaveBeenCalled();
+  askAs('ann at the bakery');
+  await vi.waitFor(() => expect(list.state.get().items).toMatchObject([{ state: 'ready' }]));
+  askAs(undefined);
 });
 
 test('only what is large goes in pieces', () => {

@@ -7,6 +7,7 @@ import {
   MAX_LINK_BYTES,
   MAX_MESSAGE_FILES,
 } from '#shared/vocabulary/files.ts';
+import { shownMember } from '#web/foundation/api.ts';
 import { nativeHost } from '#web/foundation/host.ts';
 import { createStore } from '#web/foundation/store.ts';
 import { translate } from '#web/foundation/words.ts';
@@ -47,6 +48,8 @@ export type UploadList = ReturnType<typeof createUploadList>;
 const MOST_ITEMS_WITH_LINKS = 100;
 
 export function createUploadList({ max = MAX_MESSAGE_FILES, arriving, links }: UploadOptions = {}) {
+  // A voice note can end when the page shows another organization already.
+  const whose = shownMember.get();
   const cap = links ? MOST_ITEMS_WITH_LINKS : max;
   const state = createStore<ListState>({ items: [], questions: [], leftOut: 0 });
   let attachments: readonly Attachment[] = [];
@@ -76,7 +79,7 @@ export function createUploadList({ max = MAX_MESSAGE_FILES, arriving, links }: U
   function attachFile(file: File, prepare?: Prepare) {
     const isLarge = (one: File) => one.size > 0 && (isVideoFile(one) || one.size >= ARRIVING_MIN_BYTES);
     const road = (sent: File) => (arriving && isLarge(sent) ? arriving(sent) : sendWhole(sent));
-    attach({ name: file.name, size: file.size }, { file, prepare, road });
+    attach({ name: file.name, size: file.size }, { file, prepare, road, whose });
   }
 
   const canLinkBig = ({ size }: File) => links !== undefined && size <= MAX_LINK_BYTES;
@@ -85,7 +88,7 @@ export function createUploadList({ max = MAX_MESSAGE_FILES, arriving, links }: U
     const minutes = () => attachment.item.get().minutes ?? DEFAULT_LINK_MINUTES;
     const attachment = attach(
       { kind: 'link', name: file.name, size: file.size, minutes: DEFAULT_LINK_MINUTES },
-      links && { file, road: (sent) => links(sent, minutes) },
+      links && { file, road: (sent) => links(sent, minutes), whose },
     );
   }
 
@@ -112,6 +115,7 @@ export function createUploadList({ max = MAX_MESSAGE_FILES, arriving, links }: U
 
   return {
     state,
+    whose,
     max,
     cap,
     /** Whether it takes what is too large for a message. */

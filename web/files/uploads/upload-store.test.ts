@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { FileInfo } from '#shared/records/files.ts';
-import { ApiError } from '#web/foundation/api.ts';
+import { ApiError, askAs } from '#web/foundation/api.ts';
+import { isAnythingWaiting } from '#web/foundation/device/ask-before-leaving.ts';
 import {
   cancelUpload,
   findFileUpload,
@@ -52,6 +53,39 @@ test('what was stopped goes on when the person wants it, and not by itself', asy
   retryUpload(key);
   expect(road).toHaveBeenCalledTimes(2);
   expect(uploadProgressSummary()).toEqual({ active: 0, percent: 0 });
+});
+
+test('a file goes to no other organization, and goes on once its person is back in its own', async () => {
+  askAs('ann at the bakery');
+  const { road, go } = steps();
+  const key = startUpload(film, road);
+  const refused = vi
+    .fn<Road>()
+    .mockRejectedValueOnce(new ApiError(401, 'other_member', 'Somebody else is at work.'))
+    .mockResolvedValue({ dto });
+  // Another window was quicker than this page.
+  const early = startUpload(film, refused);
+  await vi.waitFor(() => expect(getUpload(early)?.state).toBe('failed'));
+
+  askAs('ann at the florist');
+  const voiceNote = vi.fn<Road>().mockResolvedValue({ dto });
+  const late = startUpload(film, voiceNote, 'ann at the bakery');
+  go();
+  await vi.waitFor(() =>
+    expect([key, late].map((one) => getUpload(one)?.state)).toEqual(['failed', 'failed']),
+  );
+  dispatchEvent(new Event('online'));
+  expect([road, refused, voiceNote].map(({ mock }) => mock.calls.length)).toEqual([1, 1, 0]);
+  expect(isAnythingWaiting()).toBe(true);
+
+  askAs('ann at the bakery');
+  go();
+  await vi.waitFor(() =>
+    expect([key, early, late].map((one) => getUpload(one)?.state)).toEqual(['ready', 'ready', 'ready']),
+  );
+  for (const one of [key, early, late]) cancelUpload(one);
+  askAs(undefined);
+  expect(isAnythingWaiting()).toBe(false);
 });
 
 test('news of a cancelled upload change nothing', async () => {

@@ -3,7 +3,7 @@
  * files are still on their way.
  */
 import type { FileInfo, TempLink } from '#shared/records/files.ts';
-import { ApiError } from '#web/foundation/api.ts';
+import { ApiError, shownMember } from '#web/foundation/api.ts';
 import { onComeBack } from '#web/foundation/come-back.ts';
 import { askBeforeLeaving } from '#web/foundation/device/ask-before-leaving.ts';
 import { createStore } from '#web/foundation/store.ts';
@@ -43,7 +43,13 @@ type News = Partial<Pick<UploadEntry, 'received' | 'dto' | 'link' | 'preview'>>;
 export type Road = (tell: (news: News) => void, signal: AbortSignal) => Promise<News>;
 
 const uploads = createStore<ReadonlyMap<string, UploadEntry>>(new Map());
-const jobs = new Map<string, { road: Road; running: AbortController }>();
+type Job = {
+  road: Road;
+  running: AbortController;
+  /** As `shownMember` named them: it goes to no other organization, and waits here until they are back in its own. */
+  whose: string | undefined;
+};
+const jobs = new Map<string, Job>();
 let started = 0;
 
 export const subscribeUploads = uploads.subscribe;
@@ -62,12 +68,13 @@ export function uploadProgressSummary(): { active: number; percent: number } {
 }
 
 /** Returns the upload's key. */
-export function startUpload({ name, size }: File, road: Road): string {
+export function startUpload({ name, size }: File, road: Road, whose = shownMember.get()): string {
   started += 1;
   const key = `up-${started}`;
   if (started === 1) {
     onComeBack(goOn);
-    uploads.subscribe(() => askBeforeLeaving(uploads, allUploads().some(isActive)));
+    uploads.subscribe(tellWhatIsAtStake);
+    shownMember.subscribe(followMember);
     addEventListener('pagehide', giveUpWithPage);
   }
   uploads.set((others) =>
@@ -81,16 +88,16 @@ export function startUpload({ name, size }: File, road: Road): string {
       stopped: false,
     }),
   );
-  void run(key, road);
+  void run(key, road, whose);
   return key;
 }
 
 export function retryUpload(key: string): void {
   const job = jobs.get(key);
   const entry = getUpload(key);
-  if (!job || !entry?.canRetry) return;
+  if (!job || !entry?.canRetry || isElsewhere(job)) return;
   change(key, { state: 'preparing', error: undefined, canRetry: false, stopped: false });
-  void run(key, job.road);
+  void run(key, job.road, job.whose);
 }
 
 /** What the person has stopped waits for them. */
@@ -103,6 +110,27 @@ export function stopUpload(key: string): void {
   jobs.get(key)?.running.abort(new UserError(translate('Sending stopped.')));
 }
 
+/** Its person works in another organization now, perhaps by what they did in another window. */
+class OwnerIsAway extends UserError {
+  constructor() {
+    super(translate('Sending stopped.'));
+  }
+}
+
+const isElsewhere = ({ whose }: Job) => whose !== shownMember.get();
+const isWaiting = ({ state, failure }: UploadEntry) => state === 'failed' && failure instanceof OwnerIsAway;
+
+function followMember(): void {
+  for (const job of jobs.values()) if (isElsewhere(job)) job.running.abort(new OwnerIsAway());
+  goOn();
+}
+
+function tellWhatIsAtStake(): void {
+  askBeforeLeaving(uploads, allUploads().some(isActive));
+  const waiting = allUploads().find(isWaiting);
+  askBeforeLeaving(jobs, waiting !== undefined, waiting && jobs.get(waiting.key)?.whose);
+}
+
 /** Nobody wants it any more. Also forgets a finished one. */
 export function cancelUpload(key: string): void {
   const entry = getUpload(key);
@@ -112,18 +140,23 @@ export function cancelUpload(key: string): void {
   uploads.set((all) => new Map([...all].filter(([other]) => other !== key)));
 }
 
-async function run(key: string, road: Road): Promise<void> {
+async function run(key: string, road: Road, whose: Job['whose']): Promise<void> {
   const running = new AbortController();
   const { signal } = running;
-  jobs.set(key, { road, running });
+  const job = { road, running, whose };
+  jobs.set(key, job);
+  if (isElsewhere(job)) running.abort(new OwnerIsAway());
   try {
+    signal.throwIfAborted();
     const done = await road((news) => change(key, news), signal);
     change(key, { ...done, state: 'ready', received: getUpload(key)?.size });
     // With it goes the local file.
     jobs.delete(key);
   } catch (failure) {
-    const error: unknown = signal.aborted ? signal.reason : failure;
-    const canRetry = signal.aborted || (error instanceof ApiError && mayPass(error));
+    const isRefusedElsewhere = failure instanceof ApiError && failure.code === 'other_member';
+    const error: unknown = signal.aborted ? signal.reason : isRefusedElsewhere ? new OwnerIsAway() : failure;
+    const isAway = error instanceof OwnerIsAway;
+    const canRetry = signal.aborted || isAway || (error instanceof ApiError && mayPass(error));
     const entry = getUpload(key);
     if (entry && !canRetry) giveUp(entry);
     change(key, {
@@ -131,7 +164,7 @@ async function run(key: string, road: Road): Promise<void> {
       error: errorText(error),
       failure: error,
       canRetry,
-      stopped: signal.aborted,
+      stopped: signal.aborted && !isAway,
     });
   }
 }

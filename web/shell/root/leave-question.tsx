@@ -4,11 +4,13 @@ import { useStore } from '#web/foundation/store.ts';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { leaveQuestion, mayLeave } from './may-leave.ts';
+import { useTellOfWaiting } from './tell-of-waiting.ts';
 
 /** Asked before the person signs out or goes to another organization. */
 export function LeaveQuestion() {
   const asked = useStore(leaveQuestion);
   useEffect(() => askBeforeSignOut(() => mayLeave()), []);
+  useTellOfWaiting();
   const settle = (goes: boolean) => {
     leaveQuestion.set(null);
     asked?.answer(goes);

@@ -2,6 +2,7 @@
 import { useMemo, useState, useSyncExternalStore } from 'react';
 import type { FileInfo } from '#shared/records/files.ts';
 import { MAX_EMAIL_FILES_BYTES } from '#shared/vocabulary/files.ts';
+import { shownMember } from '#web/foundation/api.ts';
 import type { UploadItem } from '../../uploads/attachment.ts';
 import { createUploadList, type UploadList, type UploadOptions } from '../../uploads/upload-list.ts';
 
@@ -33,7 +34,8 @@ export function useUploads(options: Options = {}) {
 const keptLists = new Map<string, UploadList>();
 
 function openList({ keptAs = '', ...options }: Options) {
-  const list = keptLists.get(keptAs) ?? createUploadList(options);
+  const kept = keptLists.get(keptAs);
+  const list = kept && kept.whose === shownMember.get() ? kept : createUploadList(options);
   /** Files can come when their composer is gone, or another one is in its place: a dropped folder takes its time. */
   const add: UploadList['add'] = (...found) => {
     const now = keptLists.get(keptAs) ?? list;

@@ -1,0 +1,46 @@
+import { useEffect, useEffectEvent, useRef } from 'react';
+import type { Me } from '#shared/records/me.ts';
+import { useOnAppActive } from '#web/foundation/come-back.ts';
+import { isAnythingWaiting } from '#web/foundation/device/ask-before-leaving.ts';
+import { useMe } from '#web/foundation/me.tsx';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { translate } from '#web/foundation/words.ts';
+
+/** Whom the frame was for. Each organization has a frame of its own. */
+let last: Me | undefined;
+
+/** A recording ends with its screen, a moment later. */
+const MOMENT_MS = 500;
+
+/**
+ * Whoever goes to another organization may have a file on its way in another window, which follows them: it tells what waits
+ * there once they look at it.
+ */
+export function useTellOfWaiting(): void {
+  const { me } = useMe();
+  const toast = useToast();
+  const left = useRef<Me['organization']>(null);
+  const tell = () => {
+    if (!left.current || document.hidden || !isAnythingWaiting()) return;
+    const organization = left.current.name;
+    left.current = null;
+    toast(
+      translate(
+        'Something you began in {organization} is not finished, such as a file that was still uploading. It waits in this window until you go back there, and so does your text.',
+        { organization },
+      ),
+      'error',
+    );
+  };
+  const begin = useEffectEvent(() => {
+    if (last?.user.id === me.user.id && last.organization?.id !== me.organization?.id)
+      left.current = last.organization;
+    last = me;
+    return setTimeout(tell, MOMENT_MS);
+  });
+  useEffect(() => {
+    const timer = begin();
+    return () => clearTimeout(timer);
+  }, []);
+  useOnAppActive(tell);
+}
