@@ -1,6 +1,7 @@
 import { act, renderHook, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { apiRequest } from '#web/foundation/api.ts';
+import { askBeforeLeaving } from '#web/foundation/device/ask-before-leaving.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { currentLanguage, setLanguage, WORD_LOADERS } from '#web/foundation/words.ts';
 import { askWhoIsThere, useSignedIn } from './signed-in.ts';
@@ -133,6 +134,21 @@ test.each([
   expect(appQueryCache.getQueryData(['varno', 'inbox'])).toBe(cached);
   // Nobody told the page what happened meanwhile.
   expect(appQueryCache.getQueryState(['varno', 'inbox'])?.isInvalidated ?? false).toBe(cached !== undefined);
+});
+
+test('whoever signs in where the page still holds a file of somebody else begins with a new page', async () => {
+  const page = await start();
+  const loadAnew = vi.fn<(address: string) => void>();
+  vi.stubGlobal('location', { replace: loadAnew });
+  askBeforeLeaving('a file', true);
+  me = { body: meOf('ann', 'o2') };
+  await act(() => page.current.refresh());
+  expect(loadAnew).not.toHaveBeenCalled();
+  me = { body: meOf('ben') };
+  await act(() => page.current.refresh());
+  expect(loadAnew).toHaveBeenCalledWith('/app');
+  expect(page.current.signedIn).toMatchObject({ me: { user: { id: 'ann' } } });
+  askBeforeLeaving('a file', false);
 });
 
 test('a session that ended leaves no conversations on the device, and what its person wrote to them alone', async () => {

@@ -1,8 +1,10 @@
 import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { Me } from '#shared/records/me.ts';
 import { ApiError, askAs } from '#web/foundation/api.ts';
+import { isAnythingAtStake, leaveForGood } from '#web/foundation/device/ask-before-leaving.ts';
 import { wipeHomeCache } from '#web/foundation/device/home-cache.ts';
 import { claimDevice, isDeviceOf } from '#web/foundation/device/wipe-device.ts';
+import { appHomeUrl } from '#web/foundation/host/crm-embed.ts';
 import { forgetUnsavedLook } from '#web/foundation/look/appearance.ts';
 import { preferServerLook } from '#web/foundation/look/default-look.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
@@ -55,6 +57,12 @@ export function useSignedIn(): { signedIn: SignedIn; refresh: () => Promise<void
     // Of answers that cross, the newest counts.
     if (turn !== newest.current) return;
     if (next.state === 'in') {
+      const isSomebodyElse = lastMe.current && lastMe.current.user.id !== next.me.user.id;
+      if (isSomebodyElse && isAnythingAtStake()) {
+        // The page still holds files or recordings of the person before. A new one does not.
+        leaveForGood(appHomeUrl());
+        return;
+      }
       if (lastMe.current && !sameDesk(lastMe.current, next.me)) {
         appQueryCache.clear();
         // Another tab has changed the organization: meanwhile this one kept its conversations as those of the one before.
