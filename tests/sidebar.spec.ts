@@ -79,6 +79,7 @@ test('whoever goes to another organization is asked about a file on its way, and
 
   await goTo('Florist');
   const question = page.getByRole('dialog', { name: 'Leave and lose what is not finished?' });
+  await expect(question).toBeVisible();
   await expectAccessible(page);
   await question.getByRole('button', { name: 'Cancel' }).click();
   letGo();
