@@ -42,6 +42,7 @@ test('tells what waits to be read, whole and only to those who may read it', asy
   const direct = makeConversation([ann, ben], { kind: 'direct' });
   const { body: root } = await say(ann, channel, 'Green or black?');
   await say(ben, channel, 'Green', { parentId: root.id });
+  passTime(1000);
   await say(ben, direct, 'Are you in?');
   await ann.ask('POST', `/chat/messages/${root.id}/save`);
 
