@@ -82,10 +82,10 @@ test('a session that runs out leads to the sign-in, and back to the words that w
   const id = makeConversation([ann], { name: 'tea' });
   await page.goto(`/app/chat/${id}`);
   const box = page.getByRole('textbox', { name: 'Message #tea' });
-  await box.click();
+  await box.fill('Half a sentence');
+  // The page learns of it when it saves the draft.
   const longAgo = fromNow(-SESSION_LIFE_MS);
   write(() => run(sql`update sessions set createdAt = ${longAgo}, lastSeenAt = null`));
-  await box.fill('Half a sentence');
   await page.getByRole('button', { name: ann.name }).click();
   await expect(page).toHaveURL(`/app/chat/${id}`);
   await expect(box).toHaveValue('Half a sentence');
