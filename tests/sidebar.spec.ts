@@ -4,13 +4,44 @@ import { makeOrganization, makePerson } from '#server/core/testing.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import type { Me } from '#shared/records/me.ts';
 import { expectAccessible } from './support/accessible.ts';
-import { expect, test } from './support/test.ts';
+import { type Colleague, expect, type Team, test } from './support/test.ts';
 
 const sidebar = (page: Page) => page.getByRole('complementary', { name: 'Sidebar' });
 const linksIn = (page: Page, navigation: string) =>
   sidebar(page).getByRole('navigation', { name: navigation }).getByRole('link');
 const keptOnDevice = (page: Page) =>
   page.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('varno.home.')));
+
+/** Ann, who also works at the florist's. */
+async function joinTwice(team: Team): Promise<Colleague> {
+  const ann = await team.join('Ann');
+  const { user } = (await (await ann.api.get('/api/v1/me')).json()) as Me;
+  makePerson(makeOrganization('Florist'), 'Ann', 'admin', user.id);
+  return ann;
+}
+
+async function goTo(page: Page, organization: string): Promise<void> {
+  await page.getByRole('button', { name: 'Switch organization' }).click();
+  await page.getByRole('menuitem', { name: organization }).click();
+}
+
+/** Writes a message with a file that stays on its way until `letGo`. */
+async function writeWithFile(page: Page, conversationId: string) {
+  const { promise: isLetGo, resolve: letGo } = Promise.withResolvers<void>();
+  await page.route('**/api/v1/files', async (route) => {
+    await isLetGo;
+    // The page may have given it up by then.
+    await route.continue().catch(() => {});
+  });
+  await page.goto(`/app/chat/${conversationId}`);
+  const form = page.getByRole('form', { name: 'Message #tea' });
+  await form.getByRole('textbox').fill('Here is the plan');
+  const chooser = page.waitForEvent('filechooser');
+  await form.getByRole('button', { name: 'Attach files' }).click();
+  await (await chooser).setFiles({ name: 'plan.txt', mimeType: 'text/plain', buffer: Buffer.from('plan') });
+  await expect(form.getByText('Uploading…')).toBeVisible();
+  return { form, letGo };
+}
 
 test('a colleague’s message is counted without a reload', async ({ team }) => {
   const ann = await team.join('Ann');
@@ -39,9 +70,7 @@ test('a guest sees the conversations they are in, and few places', async ({ team
 });
 
 test('the organization menu leads to the person’s other organizations', async ({ team }) => {
-  const { page, api } = await team.join('Ann');
-  const { user } = (await (await api.get('/api/v1/me')).json()) as Me;
-  makePerson(makeOrganization('Florist'), 'Ann', 'admin', user.id);
+  const { page } = await joinTwice(team);
   await page.goto('/app/language');
   await page.getByRole('button', { name: 'Organization: Test company. Switch organization' }).click();
   await expectAccessible(page);
@@ -53,31 +82,12 @@ test('the organization menu leads to the person’s other organizations', async 
 test('whoever goes to another organization is asked about a file on its way, and finds their words again', async ({
   team,
 }) => {
-  const { page, api, ...ann } = await team.join('Ann');
-  const { user } = (await (await api.get('/api/v1/me')).json()) as Me;
-  makePerson(makeOrganization('Florist'), 'Ann', 'admin', user.id);
+  const ann = await joinTwice(team);
+  const { page } = ann;
   const tea = makeConversation([ann, await team.join('Ben')], { name: 'tea' });
-  const goTo = async (name: string) => {
-    await page.getByRole('button', { name: 'Switch organization' }).click();
-    await page.getByRole('menuitem', { name }).click();
-  };
-  const form = page.getByRole('form', { name: 'Message #tea' });
-  let letGo = () => {};
-  const isHeld = new Promise<void>((resolve) => {
-    letGo = resolve;
-  });
-  await page.route('**/api/v1/files', async (route) => {
-    await isHeld;
-    await route.continue();
-  });
-  await page.goto(`/app/chat/${tea}`);
-  await form.getByRole('textbox').fill('Here is the plan');
-  const chooser = page.waitForEvent('filechooser');
-  await form.getByRole('button', { name: 'Attach files' }).click();
-  await (await chooser).setFiles({ name: 'plan.txt', mimeType: 'text/plain', buffer: Buffer.from('plan') });
-  await expect(form.getByText('Uploading…')).toBeVisible();
+  const { form, letGo } = await writeWithFile(page, tea);
 
-  await goTo('Florist');
+  await goTo(page, 'Florist');
   const question = page.getByRole('dialog', { name: 'Leave and lose what is not finished?' });
   await expect(question).toBeVisible();
   await expectAccessible(page);
@@ -86,10 +96,10 @@ test('whoever goes to another organization is asked about a file on its way, and
   await expect(form.getByText('Uploading…')).toBeHidden();
   await expect(form.getByText('plan.txt')).toBeVisible();
 
-  await goTo('Florist');
+  await goTo(page, 'Florist');
   await question.getByRole('button', { name: 'Leave' }).click();
   await expect(page.getByRole('button', { name: 'Organization: Florist.' })).toBeVisible();
-  await goTo('Test company');
+  await goTo(page, 'Test company');
   await expect(page.getByRole('button', { name: 'Organization: Test company.' })).toBeVisible();
   await page.goto(`/app/chat/${tea}`);
   await expect(form.getByRole('textbox')).toHaveValue('Here is the plan');
@@ -98,42 +108,21 @@ test('whoever goes to another organization is asked about a file on its way, and
 test('a file on its way in another window waits there until its person is back in its organization', async ({
   team,
 }) => {
-  const { page, api, ...ann } = await team.join('Ann');
-  const { user } = (await (await api.get('/api/v1/me')).json()) as Me;
-  makePerson(makeOrganization('Florist'), 'Ann', 'admin', user.id);
+  const ann = await joinTwice(team);
+  const { page } = ann;
   const tea = makeConversation([ann, await team.join('Ben')], { name: 'tea' });
   const other = await page.context().newPage();
-  const goTo = async (name: string) => {
-    await page.getByRole('button', { name: 'Switch organization' }).click();
-    await page.getByRole('menuitem', { name }).click();
-    await expect(page.getByRole('button', { name: `Organization: ${name}.` })).toBeVisible();
-  };
-  const form = other.getByRole('form', { name: 'Message #tea' });
-  let letGo = () => {};
-  const isHeld = new Promise<void>((resolve) => {
-    letGo = resolve;
-  });
-  await other.route('**/api/v1/files', async (route) => {
-    await isHeld;
-    // The page may have given it up by then.
-    await route.continue().catch(() => {});
-  });
-  await other.goto(`/app/chat/${tea}`);
-  await form.getByRole('textbox').fill('Here is the plan');
-  const chooser = other.waitForEvent('filechooser');
-  await form.getByRole('button', { name: 'Attach files' }).click();
-  await (await chooser).setFiles({ name: 'plan.txt', mimeType: 'text/plain', buffer: Buffer.from('plan') });
-  await expect(form.getByText('Uploading…')).toBeVisible();
+  const { form, letGo } = await writeWithFile(other, tea);
 
   await page.goto('/app');
-  await goTo('Florist');
+  await goTo(page, 'Florist');
+  await expect(page.getByRole('button', { name: 'Organization: Florist.' })).toBeVisible();
   letGo();
   await expect(other.getByText('Something you began in Test company is not finished')).toBeVisible();
   await expect(other.getByRole('button', { name: 'Organization: Florist.' })).toBeVisible();
 
   // In the window itself nobody is asked, and nothing is lost.
-  await other.getByRole('button', { name: 'Switch organization' }).click();
-  await other.getByRole('menuitem', { name: 'Test company' }).click();
+  await goTo(other, 'Test company');
   await other.getByRole('link', { name: 'tea', exact: true }).click();
   await expect(form.getByRole('textbox')).toHaveValue('Here is the plan');
   await expect(form.getByText('plan.txt')).toBeVisible();

@@ -34,7 +34,7 @@ export type Colleague = {
   api: APIRequestContext;
 };
 
-type Team = { join: (name: string, role?: MemberRole | 'guest') => Promise<Colleague> };
+export type Team = { join: (name: string, role?: MemberRole | 'guest') => Promise<Colleague> };
 
 export const test = base.extend<
   { team: Team },

@@ -3,7 +3,8 @@ import type { Readable } from '../store.ts';
 
 /**
  * Shows a stored text in a box without a `value`. What somebody types stands there already, so a letter makes React draw nothing;
- * what comes from elsewhere, such as another window, is put in.
+ * what comes from elsewhere, such as another window, is put in. The box has to be there as long as the component that calls this: one
+ * that came later would stay empty.
  */
 export function useShownText(
   box: RefObject<HTMLTextAreaElement | null>,

@@ -92,9 +92,7 @@ const quietText = (one: Waiting): string =>
     one.days,
     wordKey('Quiet for 1 day: {who}. Is it over?'),
     wordKey('Quiet for {n} days: {who}. Is it over?'),
-    {
-      who: whoIn(one),
-    },
+    { who: whoIn(one) },
   );
 
 const whoIn = ({ customer, subject }: Pick<Waiting, 'customer' | 'subject'>): string =>
