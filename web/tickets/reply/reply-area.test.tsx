@@ -219,7 +219,10 @@ const hold = {
 } as unknown as TicketHold;
 
 test('an undo whose answer was lost is asked again until the words are back, also by the next page', async () => {
-  answer = async () => sends({ holds: [{ ...hold, sendAt: new Date(Date.now() + 9000).toISOString() }] });
+  answer = async () => {
+    const sendAt = new Date(Date.now() + 9000).toISOString();
+    return sends({ holds: [{ ...hold, sendAt, clientKey: sent[0]?.clientKey }] });
+  };
   const { change } = show();
   press('Reply to Helen by email');
   type('At ten.');
@@ -312,21 +315,22 @@ test('words that were saved as the draft leave the box, also when the answer was
   screen.getByRole('form', { name: 'Reply draft' });
 });
 
-test('a reply that arrived leaves the box, also when the answer was lost', async () => {
-  const before = { ...hold, text: 'Hello' };
-  const { change } = show({ holds: [before] });
-  press('Reply to Helen by email');
-  type('Hello');
-  answer = () => Promise.reject(new Error('offline'));
-  press('Send email');
-  await screen.findByText(/^Could not reach/);
-  // An earlier one in the same words has gone.
-  const gone = { kind: 'out', text: 'Hello\n\n--\nAnn', from: {} } as TicketMessage;
-  change({ holds: [], messages: [gone] });
-  expect(box()?.value).toBe('Hello');
-  change({ holds: [{ ...before, id: 'h2' }], messages: [gone] });
-  expect(box()).toBeNull();
-});
+test.each(['holds', 'messages'] as const)(
+  'a reply that arrived leaves the box, also when the answer was lost: among its ticket’s %s',
+  async (place) => {
+    const { change } = show();
+    press('Reply to Helen by email');
+    type('Hello');
+    answer = () => Promise.reject(new Error('offline'));
+    press('Send email');
+    await screen.findByText(/^Could not reach/);
+    const colleagues = { id: 'c', kind: 'out', text: 'Hello', from: {} };
+    change({ [place]: [colleagues] });
+    expect(box()?.value).toBe('Hello');
+    change({ [place]: [colleagues, { ...colleagues, id: 'own', clientKey: sent[0]?.clientKey }] });
+    expect(box()).toBeNull();
+  },
+);
 
 test('whoever writes to the team while a message leaves or fails goes on there', async () => {
   const around = { addEventListener() {}, removeEventListener() {} };
@@ -348,7 +352,8 @@ test('whoever writes to the team while a message leaves or fails goes on there',
   send();
   await screen.findByText(/^Could not reach/);
   expect(document.activeElement).toBe(elsewhere);
-  change({ messages: [{ kind: 'out', text: 'Hello', from: {} } as TicketMessage] });
+  const { clientKey } = sent.at(-1) as Reply;
+  change({ messages: [{ kind: 'out', text: 'Hello', clientKey, from: {} } as TicketMessage] });
   expect(box()?.value).toBe('');
   await nextFrame();
   expect(document.activeElement).toBe(elsewhere);

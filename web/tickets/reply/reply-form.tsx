@@ -111,10 +111,10 @@ export function ReplyForm({
     uploads,
     (body, written) => sendReply(id, { ...body, text: written }),
     (sent) => {
-      const hold = sent.answer.holds.find(
-        (one) => one.mine && one.draftId === null && !sent.holdIds.includes(one.id),
+      tellSent(
+        sent,
+        sent.answer.holds.find(({ clientKey }) => clientKey === sent.clientKey),
       );
-      tellSent(sent, hold);
       quick.sent(sent.text);
       setChoosingTime(false);
       setMarksDone(false);

@@ -20,18 +20,10 @@ export type UnsentReply = {
   isOpen: boolean;
   /** Where it is a change of the team's draft: the draft's text when the change began. */
   basis: string | null;
-  attempt: Attempt | null;
+  /** It was sent under this key, and perhaps the answer was lost: until the reply is changed, it goes under the same one. */
+  attempt: { clientKey: string } | null;
   /** The keys of attempts in other words whose answers never came: the next one takes their place. */
   earlierKeys: readonly string[];
-};
-
-/** It was sent, and perhaps the answer was lost: until the reply is changed, it goes under the same key. */
-type Attempt = {
-  clientKey: string;
-  /** Replies that waited before it did. */
-  holdIds: readonly string[];
-  /** How often the team had written just that before. */
-  timesSaid: number;
 };
 
 const NOTHING: UnsentReply = {
@@ -128,17 +120,9 @@ export function withoutSent(
   return { ...reply, text, files, attempt: null, earlierKeys: [] };
 }
 
-/** How often the team has sent these words to the customer, or is about to. */
-export const timesSaid = (text: string, { messages, holds }: Ticket): number => {
-  const words = `${text.trim()}\n`;
-  const sent = [...messages.filter(({ kind }) => kind === 'out'), ...holds];
-  // A signature may follow.
-  return sent.filter((one) => `${one.text}\n`.startsWith(words)).length;
-};
-
-/** Whether the ticket has what was tried last. */
-export const hasArrived = ({ text, attempt }: UnsentReply, ticket: Ticket): boolean =>
-  attempt !== null && timesSaid(text, ticket) > attempt.timesSaid;
+/** Whether the ticket has what was tried last. Words do not tell: a colleague may answer in the same ones. */
+export const hasArrived = ({ attempt }: UnsentReply, { messages, holds }: Ticket): boolean =>
+  attempt !== null && [...messages, ...holds].some(({ clientKey }) => clientKey === attempt.clientKey);
 
 /** Whether what somebody made of a text, its `basis`, holds words that stand nowhere else. */
 export function hasOwnWords(
@@ -146,7 +130,9 @@ export function hasOwnWords(
   { messages, holds }: Ticket,
 ): boolean {
   const words = text.trim();
-  const wasSent = [...messages, ...holds].some((sent) => sent.text.startsWith(words));
+  const sent = [...messages.filter(({ kind }) => kind === 'out'), ...holds];
+  // A signature may follow.
+  const wasSent = sent.some((one) => `${one.text}\n`.startsWith(`${words}\n`));
   return words !== '' && words !== basis?.trim() && !wasSent;
 }
 

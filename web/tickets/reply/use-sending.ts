@@ -8,7 +8,7 @@ import { wasRefused } from '#web/foundation/api.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { applyTicket } from '../queries.ts';
 import type { Recipients } from './recipients.ts';
-import { forgetAttempt, type ReplyStore, timesSaid, withoutSent } from './unsent-reply.ts';
+import { forgetAttempt, type ReplyStore, withoutSent } from './unsent-reply.ts';
 
 export type Sending = {
   then: AfterSending;
@@ -23,8 +23,7 @@ export type Sending = {
 export type Sent = Sending & {
   answer: Ticket;
   text: string;
-  /** Replies that waited before this one did. */
-  holdIds: readonly string[];
+  clientKey: string;
 };
 
 /** What every request that sends a reply carries. */
@@ -45,11 +44,7 @@ export function useSending(
     mutationFn: async (sending: Sending) => {
       const { text, earlierKeys } = store.get();
       const files = uploads.ready;
-      const attempt = store.get().attempt ?? {
-        clientKey: newClientKey(),
-        holdIds: ticket.holds.map(({ id }) => id),
-        timesSaid: timesSaid(text, ticket),
-      };
+      const attempt = store.get().attempt ?? { clientKey: newClientKey() };
       store.set((old) => ({ ...old, attempt }));
       const isRewritten = watchText(store, text);
       const { clientKey } = attempt;
@@ -66,7 +61,7 @@ export function useSending(
       store.set((reply) => withoutSent(reply, { text, files }, isRewritten()));
       uploads.clear(files);
       await applyTicket(answer);
-      return { ...sending, answer, text, holdIds: attempt.holdIds };
+      return { ...sending, answer, text, clientKey };
     },
     onSuccess: onSent,
   });

@@ -68,6 +68,8 @@ export type TicketMessage = {
   bcc: string[];
   /** The member who wrote it. */
   author: NamedPerson | null;
+  /** Present on the reader's own: the key they were sent with. */
+  clientKey?: string;
   byQimo: boolean;
   /** The mailbox's “we got your email”. */
   autoReply: boolean;
@@ -101,6 +103,8 @@ export type TicketHold = {
   signature: string | null;
   files: FileInfo[];
   mine: boolean;
+  /** Present on the reader's own: the key they were sent with. */
+  clientKey?: string;
   /** Null when that person has left. */
   by: { name: string } | null;
   draftId: string | null;

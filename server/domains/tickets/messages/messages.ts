@@ -219,6 +219,7 @@ export function messagesOf(ticketId: string, { membershipId }: Member): TicketMe
     cc: JSON.parse(row.cc) as string[],
     bcc: JSON.parse(row.bcc) as string[],
     author: row.authorId && row.authorName ? { membershipId: row.authorId, name: row.authorName } : null,
+    ...(row.authorId === membershipId && row.clientKey !== null && { clientKey: row.clientKey }),
     byQimo: row.byQimo === 1,
     autoReply: row.autoReply === 1,
     sentOutside: row.sentOutside === 1,

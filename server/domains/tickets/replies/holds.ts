@@ -97,6 +97,7 @@ export function holdsOf(ticketId: string, { membershipId }: Member): TicketHold[
   return rows.map((row) => {
     const fileIds = JSON.parse(row.fileIds) as string[];
     const files = fileInfos(fileIds);
+    const mine = row.authorId === membershipId;
     return {
       id: row.id,
       scheduled: row.scheduled === 1,
@@ -106,7 +107,8 @@ export function holdsOf(ticketId: string, { membershipId }: Member): TicketHold[
       text: row.text,
       signature: row.signature,
       files: fileIds.flatMap((id) => files.get(id) ?? []),
-      mine: row.authorId === membershipId,
+      mine,
+      ...(mine && row.clientKey !== null && { clientKey: row.clientKey }),
       by: row.name === null ? null : { name: row.name },
       draftId: row.draftId,
       then: row.then,

@@ -187,7 +187,9 @@ test('a reply that was changed after its answer was lost takes the place of the 
   const { ann, ben, ticket } = office();
   const id = ticket();
   const [first, second, third] = ['the-first-key', 'the-second-key', 'the-third-key'];
-  await send(ann, id, { text: 'At nine.', clientKey: first });
+  const begun = await send(ann, id, { text: 'At nine.', clientKey: first });
+  // By this its writer’s page knows that it arrived.
+  expect(begun.body.holds[0]?.clientKey).toBe(first);
   const changed = { text: 'At ten.', clientKey: third, insteadOf: [first, second] };
   await send(ann, id, changed);
   const { holds } = (await send(ann, id, changed)).body;
@@ -196,11 +198,12 @@ test('a reply that was changed after its answer was lost takes the place of the 
   expect((await send(ann, id, { text: 'At nine.', clientKey: first })).status).toBe(409);
   expect((await send(ann, id, { text: 'At half past.', clientKey: second })).status).toBe(409);
 
-  await ben.ask('POST', `/tickets/${id}/holds/${holds[0]?.id}/send`);
+  const { messages } = (await ben.ask<Ticket>('POST', `/tickets/${id}/holds/${holds[0]?.id}/send`)).body;
+  expect(messages.at(-1)?.clientKey).toBeUndefined();
   const late = { text: 'At eleven.', clientKey: 'the-fourth-key', insteadOf: [third] };
   expect((await send(ann, id, late)).status).toBe(409);
   const { body } = await ann.ask<Ticket>('GET', `/tickets/${id}`);
-  expect([body.holds, body.messages.slice(1).map(({ text }) => text)]).toEqual([[], ['At ten.']]);
+  expect([body.holds, body.messages.slice(1)]).toMatchObject([[], [{ text: 'At ten.', clientKey: third }]]);
 });
 
 test('a draft is everyone’s, and nobody’s words are written over or sent unread', async () => {
