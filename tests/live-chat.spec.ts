@@ -160,6 +160,28 @@ test('only the chat’s own window closes it', async ({ browser, team }) => {
   website.close();
 });
 
+test('a visitor goes on with their chat after the team has switched it off', async ({ browser, team }) => {
+  const { api } = await team.join('Ann', 'owner');
+  const saved = await api.put('/api/v1/live-chat', { data: { enabled: true } });
+  const visitor = await visit(browser, ((await saved.json()) as { pageUrl: string }).pageUrl);
+  const box = visitor.getByRole('textbox', { name: /^Your message to/ });
+  await box.fill('Is anybody there?');
+  await box.press('Enter');
+  await expect(visitor.getByText('Sending…')).toHaveCount(0);
+  await box.fill('It is about');
+  await api.put('/api/v1/live-chat', { data: { enabled: false } });
+  await visitor.reload();
+  await expect(visitor.getByText('Is anybody there?')).toBeVisible();
+  await expect(box).toHaveValue('It is about');
+  await box.fill('It is about the boiler.');
+  await box.press('Enter');
+  await expect(visitor.getByText('Sending…')).toHaveCount(0);
+  const { data } = (await (await api.get('/api/v1/tickets')).json()) as { data: { preview: string }[] };
+  expect(data).toMatchObject([{ preview: 'It is about the boiler.' }]);
+  const late = await visit(browser, visitor.url());
+  await expect(late.getByText('This chat is not open at the moment.')).toBeVisible();
+});
+
 test('words that were on their way when the visitor went to the next page arrive once', async ({
   browser,
   team,

@@ -149,6 +149,24 @@ test('a puzzle that comes again with another company’s widget leads to nothing
   expect(await ticketsOf(second)).toEqual([]);
 });
 
+test('a chat that is switched off goes on for those who have one, and begins for nobody else', async () => {
+  const [company, other] = [await openCompany(), await openCompany({ enabled: false })];
+  const { ann, widget } = company;
+  const vera = stranger();
+  const proof = await vera.solve(widget);
+  const { token } = (await vera.begin(widget, { proof })).body;
+  await ann.ask('PUT', '/live-chat', { enabled: false });
+  const pages = [
+    await vera.ask('GET', `/w/${widget}`, undefined, token),
+    await vera.ask('GET', `/w/${other.widget}`, undefined, token),
+    await vera.ask('GET', `/w/${widget}`),
+  ];
+  expect(pages.map(({ status }) => status)).toEqual([200, 404, 404]);
+  // Their first answer may have been lost.
+  const again = await vera.ask('POST', `/w/${widget}/chats`, { text: 'Hello', proof });
+  expect(again.body).toMatchObject({ token });
+});
+
 test('a long chat comes in parts, and one without end is over', async () => {
   const company = await openCompany();
   const vera = stranger();

@@ -21,6 +21,7 @@ import type {
 } from '#shared/records/live-chat.ts';
 import { fileQuery } from '#shared/rules/files.ts';
 import {
+  type StartVisitorChat,
   startVisitorChatRule,
   visitorFileHeaders,
   visitorMessageRule,
@@ -60,6 +61,8 @@ const COUNTED_BYTES = 1024 * 1024;
 /** One after the other, so that the team's own pictures never wait for those of strangers. */
 const inTurn = atMost(1);
 
+const CHAT_KEY = 'x-varno-chat-token';
+
 /** Browsers keep a design for five minutes, so that a website's next pages do not ask again. */
 const DESIGN_KEPT = 'private, max-age=300';
 
@@ -95,7 +98,7 @@ export const visitorRoutes = [
   }),
 
   strangerRoute('GET', '/api/lc/w/:widget', {}, ({ path, request }): VisitorPage => {
-    const widget = needWidget(path.widget, request);
+    const widget = widgetOfVisitor(path.widget, request) ?? needWidget(path.widget, request);
     const { name, greeting, awayText, askName, askEmail, questions, design } = widget;
     const shown = { name, greeting, awayText, askName, askEmail, questions, design };
     return { ...shown, logoPath: logoPath(widget), open: isOpen(widget.organizationId) };
@@ -111,22 +114,11 @@ export const visitorRoutes = [
     '/api/lc/w/:widget/chats',
     { body: startVisitorChatRule },
     async ({ path, body, request }): Promise<StartedVisitorChat> => {
-      const widget = needWidget(path.widget, request);
-      const { text, page, proof } = body;
-      const person = visitorNamed(widget, body);
-      const answers = answersTo(widget.questions, body.answers);
-      if (!proof) throw unsolved();
-      // Only this visitor was given it, and brings it again when the answer was lost.
-      const { signature: clientKey, challenge: puzzle } = proof;
-      if (!chatWithKey(keyFrom(clientKey))) {
-        limitChats(request);
-        if (!(await isSolved(proof))) throw unsolved();
-      }
-      const { organizationId } = widget;
-      const { token } = write(() =>
-        openVisitorChat({ organizationId, ...person, text, page, answers, clientKey, puzzle }),
-      );
-      // The same puzzle leads to the same chat, also when it comes with another organization's widget.
+      const { proof } = body;
+      // Only this visitor was given it, and brings it again when the answer was lost. It leads to the same chat, also when it
+      // comes with another organization's widget, or when the chat has been switched off since.
+      const isBegun = proof && chatWithKey(keyFrom(proof.signature));
+      const token = isBegun ? keyFrom(proof.signature) : await beginChat(path.widget, request, body);
       const chat = chatOfKey(token);
       visitorIsHere(chat.ticketId);
       return { token, messages: messagesFor(chat) };
@@ -194,6 +186,28 @@ export const visitorRoutes = [
   }),
 ];
 
+/** Answers the key to it. */
+async function beginChat(widgetId: string, request: Request, body: StartVisitorChat): Promise<string> {
+  const widget = needWidget(widgetId, request);
+  const { text, page, proof } = body;
+  const person = visitorNamed(widget, body);
+  const answers = answersTo(widget.questions, body.answers);
+  if (!proof) throw unsolved();
+  limitChats(request);
+  if (!(await isSolved(proof))) throw unsolved();
+  const { signature: clientKey, challenge: puzzle } = proof;
+  const { organizationId } = widget;
+  return write(() => openVisitorChat({ organizationId, ...person, text, page, answers, clientKey, puzzle }))
+    .token;
+}
+
+/** Whoever has a chat already goes on with it, also once the chat is off or not for where they are now. */
+function widgetOfVisitor(widgetId: string, request: Request): Widget | undefined {
+  const widget = widgetWith(widgetId);
+  const chat = chatWithKey(request.headers.get(CHAT_KEY) ?? '');
+  return chat && chat.organizationId === widget?.organizationId ? widget : undefined;
+}
+
 /** Nothing while the chat is off, and for visitors from elsewhere. */
 function servedWidget(widgetId: string, request: Request): Widget | undefined {
   const widget = widgetWith(widgetId);
@@ -208,7 +222,7 @@ function needWidget(widgetId: string, request: Request): Widget {
   return widget;
 }
 
-const chatFor = (request: Request): Chat => chatOfKey(request.headers.get('x-varno-chat-token'));
+const chatFor = (request: Request): Chat => chatOfKey(request.headers.get(CHAT_KEY));
 
 /** The visitor's page then solves another one by itself. */
 const unsolved = () =>

@@ -81,7 +81,8 @@ export function openVisitorChat(widget: string, website: string | undefined) {
     else frameStorage.set(draftName, JSON.stringify(draft));
   }
 
-  const readPage = () => helpJson<VisitorPage>(`/api/lc/w/${widget}`);
+  /** Those who have a chat get it also once the team has switched the chat off for new visitors. */
+  const readPage = () => helpJson<VisitorPage>(`/api/lc/w/${widget}`, { token: token ?? undefined });
 
   async function load(): Promise<void> {
     change({ phase: 'loading' });
