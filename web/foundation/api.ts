@@ -48,6 +48,13 @@ export const wasRefused = (error: unknown): error is ApiError =>
   error.status < 500 &&
   !TURNED_AWAY.includes(error.status);
 
+/**
+ * Somebody else is at work by now, or the same person in another organization. What they wrote is not lost: it waits until the page
+ * shows its writer again.
+ */
+export const isOthersTurn = (error: unknown): boolean =>
+  error instanceof ApiError && error.code === 'other_member';
+
 let product = { name: 'Halvo CRM', tag: 'CRM' };
 
 /** The product's name in texts and window titles, and its short form beside the maker's name. */

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { MessagePage } from '#shared/records/chat.ts';
 import type { FileInfo } from '#shared/records/files.ts';
 import type { UploadBatch } from '#web/files/public/sending/uploads.ts';
+import { askAs } from '#web/foundation/api.ts';
 import { wipeDevice } from '#web/foundation/device/wipe-device.ts';
 import { pretendPhone } from '#web/foundation/host/testing.ts';
 import { takeNavigate } from '#web/foundation/host.ts';
@@ -45,6 +46,7 @@ const later = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 
 beforeEach(() => {
   vi.useFakeTimers();
+  askAs('ann');
   posts = [];
   toast.mockReset();
   vi.stubGlobal(
@@ -172,6 +174,33 @@ test('a failure is told to who has gone elsewhere, with the way back; words go w
   expect(takeNavigate()).toBe('/app/chat/tea');
 });
 
+test('what its writer left behind in another organization goes once they are back, and nobody is told that it failed', async () => {
+  const stopped = Promise.withResolvers<FileInfo[]>();
+  const files = vi.fn<UploadBatch['files']>().mockReturnValueOnce(stopped.promise);
+  const batch = batchOf(files.mockResolvedValue([{ id: 'f1' } as FileInfo]));
+  void sendMessages({ ...place, conversationId: 'coffee' }, [{ text: 'Plans', batch }], toast);
+  void sendMessages(place, [{ text: 'Tea?' }], toast);
+  await later();
+  // Another window was quicker than this page.
+  posts[0]?.answer(Response.json({ error: { code: 'other_member' } }, { status: 401 }));
+  await later();
+  askAs('ann at the florist');
+  stopped.reject(new Error('Sending stopped.'));
+  await later(60_000);
+  expect([posts.length, states()]).toEqual([1, ['Plans', 'Tea?']]);
+
+  askAs('ann');
+  await later();
+  const [refused, ...sent] = posts;
+  expect(sent.map(({ body }) => body)).toEqual(
+    expect.arrayContaining([refused?.body, expect.objectContaining({ text: 'Plans', fileIds: ['f1'] })]),
+  );
+  for (const post of sent) accept(post);
+  await later(60_000);
+  expect([posts.length, states()]).toEqual([3, []]);
+  expect(toast).not.toHaveBeenCalled();
+});
+
 test('words outlive the page for their writer alone, until they arrive or somebody signs out', async () => {
   void sendMessages(place, [{ text: 'Tea?' }, { text: 'Milk?' }], toast);
   await later();
@@ -181,6 +210,7 @@ test('words outlive the page for their writer alone, until they arrive or somebo
   // The next page.
   vi.resetModules();
   const next = await import('./sending.ts');
+  (await import('#web/foundation/api.ts')).askAs('ann');
   next.restoreMessages('ben', toast);
   expect(next.allPending()).toEqual([]);
   next.restoreMessages('ann', toast);

@@ -4,12 +4,13 @@
  */
 import type { SentMessage } from '#shared/records/chat.ts';
 import { conversationPath } from '#shared/vocabulary/paths.ts';
-import { ApiError } from '#web/foundation/api.ts';
+import { ApiError, isOthersTurn, shownMember } from '#web/foundation/api.ts';
 import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { askBeforeLeaving } from '#web/foundation/device/ask-before-leaving.ts';
 import { thisPage, unlessPageGoes, whenHeirOf } from '#web/foundation/device/page-life.ts';
 import { askNavigate } from '#web/foundation/host.ts';
+import { untilNextTry } from '#web/foundation/next-try.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { sleep } from '#web/foundation/sleep.ts';
 import { createStore } from '#web/foundation/store.ts';
@@ -92,8 +93,15 @@ export function restoreMessages(writerId: string, toast: Toast): void {
   restored.add(writerId);
   for (const page of new Set(keptMessages(writerId).map((message) => message.page))) {
     if (page === undefined) takeOver(writerId, page, toast);
-    else if (page !== thisPage) void whenHeirOf(page).then(() => takeOver(writerId, page, toast));
+    else if (page !== thisPage) void inherit(writerId, page, toast);
   }
+}
+
+/** Whoever has gone to another organization meanwhile gets it when they are back. */
+async function inherit(writerId: string, page: string, toast: Toast): Promise<void> {
+  await whenHeirOf(page);
+  await untilBack(writerId);
+  takeOver(writerId, page, toast);
 }
 
 /** What was on its way a moment ago goes on by itself. Of what has waited longer its writer was not told yet. */
@@ -147,8 +155,24 @@ function deliverInTurn(message: PendingMessage, toast: Toast, after?: Promise<vo
   return ended;
 }
 
+/** Ends once the page shows the writer, who may be at work in another organization. */
+async function untilBack(writerId: string): Promise<void> {
+  while (shownMember.get() !== writerId) {
+    const changed = Promise.withResolvers<void>();
+    const stop = shownMember.subscribe(changed.resolve);
+    await changed.promise;
+    stop();
+  }
+}
+
+const isOnItsWay = (clientKey: string) =>
+  pending.get().some((message) => message.clientKey === clientKey && !message.failed);
+
 async function deliver(message: PendingMessage, toast: Toast): Promise<void> {
-  const { clientKey, conversationId } = message;
+  const { clientKey, conversationId, writerId } = message;
+  await untilBack(writerId);
+  // Its answer came late, or somebody has discarded it.
+  if (!isOnItsWay(clientKey)) return;
   const waiting = new AbortController();
   try {
     const answer = postMessage(conversationId, await bodyOf(message));
@@ -156,9 +180,15 @@ async function deliver(message: PendingMessage, toast: Toast): Promise<void> {
     answer.then(arrived, () => {});
     tellOfPeople(await Promise.race([answer, timeOut(waiting.signal)]), toast);
     const conversation = inSidebar({ id: conversationId });
-    if (conversation) rememberConversation(conversation, message.writerId);
+    if (conversation) rememberConversation(conversation, writerId);
   } catch (error) {
     await unlessPageGoes();
+    if (isOthersTurn(error) || shownMember.get() !== writerId) {
+      // It goes by itself once they are back. The page may notice a moment later that they have gone.
+      await untilNextTry(0);
+      await deliver(message, toast);
+      return;
+    }
     fail(clientKey);
     if (!isShown(message)) tellOfFailure(message, toast);
     // Whoever tries again at once should know why that may fail too.

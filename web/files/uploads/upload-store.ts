@@ -3,7 +3,7 @@
  * files are still on their way.
  */
 import type { FileInfo, TempLink } from '#shared/records/files.ts';
-import { ApiError, shownMember } from '#web/foundation/api.ts';
+import { ApiError, isOthersTurn, shownMember } from '#web/foundation/api.ts';
 import { onComeBack } from '#web/foundation/come-back.ts';
 import { askBeforeLeaving } from '#web/foundation/device/ask-before-leaving.ts';
 import { createStore } from '#web/foundation/store.ts';
@@ -111,17 +111,13 @@ export function stopUpload(key: string): void {
 }
 
 /** Its person works in another organization now, perhaps by what they did in another window. */
-class OwnerIsAway extends UserError {
-  constructor() {
-    super(translate('Sending stopped.'));
-  }
-}
+const ownerIsAway = () => new ApiError(401, 'other_member', translate('Sending stopped.'));
 
 const isElsewhere = ({ whose }: Job) => whose !== shownMember.get();
-const isWaiting = ({ state, failure }: UploadEntry) => state === 'failed' && failure instanceof OwnerIsAway;
+const isWaiting = ({ state, failure }: UploadEntry) => state === 'failed' && isOthersTurn(failure);
 
 function followMember(): void {
-  for (const job of jobs.values()) if (isElsewhere(job)) job.running.abort(new OwnerIsAway());
+  for (const job of jobs.values()) if (isElsewhere(job)) job.running.abort(ownerIsAway());
   goOn();
 }
 
@@ -145,7 +141,7 @@ async function run(key: string, road: Road, whose: Job['whose']): Promise<void> 
   const { signal } = running;
   const job = { road, running, whose };
   jobs.set(key, job);
-  if (isElsewhere(job)) running.abort(new OwnerIsAway());
+  if (isElsewhere(job)) running.abort(ownerIsAway());
   try {
     signal.throwIfAborted();
     const done = await road((news) => change(key, news), signal);
@@ -153,9 +149,9 @@ async function run(key: string, road: Road, whose: Job['whose']): Promise<void> 
     // With it goes the local file.
     jobs.delete(key);
   } catch (failure) {
-    const isRefusedElsewhere = failure instanceof ApiError && failure.code === 'other_member';
-    const error: unknown = signal.aborted ? signal.reason : isRefusedElsewhere ? new OwnerIsAway() : failure;
-    const isAway = error instanceof OwnerIsAway;
+    const reason: unknown = signal.aborted ? signal.reason : failure;
+    const isAway = isOthersTurn(reason);
+    const error = isAway ? ownerIsAway() : reason;
     const canRetry = signal.aborted || isAway || (error instanceof ApiError && mayPass(error));
     const entry = getUpload(key);
     if (entry && !canRetry) giveUp(entry);
@@ -166,6 +162,8 @@ async function run(key: string, road: Road, whose: Job['whose']): Promise<void> 
       canRetry,
       stopped: signal.aborted && !isAway,
     });
+    // They were back before its last piece had ended.
+    if (signal.aborted && isAway) retryUpload(key);
   }
 }
 
