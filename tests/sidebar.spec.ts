@@ -131,6 +131,49 @@ test('a file on its way in another window waits there until its person is back i
   await expect(other.getByRole('log').getByText('plan.txt')).toBeVisible();
 });
 
+test('a message whose file was on its way goes out once its writer is back in its organization', async ({
+  team,
+}) => {
+  const ann = await joinTwice(team);
+  const { page } = ann;
+  const tea = makeConversation([ann, await team.join('Ben')], { name: 'tea' });
+  const other = await page.context().newPage();
+  const { form, letGo } = await writeWithFile(other, tea);
+  await form.getByRole('button', { name: 'Send', exact: true }).click();
+  await expect(form.getByRole('textbox')).toHaveValue('');
+
+  await page.goto('/app');
+  await goTo(page, 'Florist');
+  await expect(other.getByText('Something you began in Test company is not finished')).toBeVisible();
+  letGo();
+  await expect(other.getByText('was not sent')).toBeHidden();
+  await goTo(other, 'Test company');
+  await other.getByRole('link', { name: 'tea', exact: true }).click();
+  const sent = other.getByRole('log').getByRole('link', { name: /plan.txt/ });
+  await expect(sent).toBeVisible();
+  await expect(other.getByRole('log').getByText('Here is the plan')).toHaveCount(1);
+});
+
+test('whoever signs out is asked about a file on its way in another window', async ({ team }) => {
+  const ann = await team.join('Ann');
+  const { page } = ann;
+  const tea = makeConversation([ann, await team.join('Ben')], { name: 'tea' });
+  const other = await page.context().newPage();
+  const { form, letGo } = await writeWithFile(other, tea);
+  await page.goto('/app');
+  const signOut = async () => {
+    await page.getByRole('button', { name: 'Your account' }).click();
+    await page.getByRole('menuitem', { name: 'Sign out' }).click();
+  };
+  await signOut();
+  const question = page.getByRole('dialog', { name: 'Leave and lose what is not finished?' });
+  await expect(question).toContainText('in another window');
+  await expectAccessible(page);
+  await question.getByRole('button', { name: 'Cancel' }).click();
+  letGo();
+  await expect(form.getByText('Uploading…')).toBeHidden();
+});
+
 test('signing out leaves no conversations on the device', async ({ team }) => {
   const { page } = await team.join('Ann');
   await page.goto('/app/inbox');

@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { shownMember } from '../api.ts';
+import { tellOtherWindows } from './other-windows.ts';
 
 /** What would be lost with the page, and whose it is. As long as there is any, the browser asks whether the page may go. */
 const atStake = new Map<unknown, string | undefined>();
@@ -14,6 +15,8 @@ export function askBeforeLeaving(what: unknown, isAtStake: boolean, whose = show
   else atStake.delete(what);
   if (atStake.size > 0) addEventListener('beforeunload', stay);
   else removeEventListener('beforeunload', stay);
+  // Visitors of a website have no session that could end.
+  tellOtherWindows([...atStake.values()].some((owner) => owner !== undefined));
 }
 
 export const isAnythingAtStake = (): boolean => atStake.size > 0;

@@ -3,13 +3,13 @@ import { askBeforeSignOut } from '#web/foundation/device/before-sign-out.ts';
 import { useStore } from '#web/foundation/store.ts';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { leaveQuestion, mayLeave } from './may-leave.ts';
+import { leaveQuestion, mayEndOthers, mayLeave } from './may-leave.ts';
 import { useTellOfWaiting } from './tell-of-waiting.ts';
 
 /** Asked before the person signs out or goes to another organization. */
 export function LeaveQuestion() {
   const asked = useStore(leaveQuestion);
-  useEffect(() => askBeforeSignOut(() => mayLeave()), []);
+  useEffect(() => askBeforeSignOut(async () => (await mayLeave()) && (await mayEndOthers())), []);
   useTellOfWaiting();
   const settle = (goes: boolean) => {
     leaveQuestion.set(null);
@@ -19,7 +19,13 @@ export function LeaveQuestion() {
     <ConfirmDialog
       open={asked !== null}
       title={translate('Leave and lose what is not finished?')}
-      text={translate('Something here is not saved or sent yet, such as a file that is still uploading.')}
+      text={
+        asked?.isElsewhere
+          ? translate(
+              'Something in another window is not saved or sent yet, such as a file that is still uploading.',
+            )
+          : translate('Something here is not saved or sent yet, such as a file that is still uploading.')
+      }
       confirmLabel={translate('Leave')}
       danger
       onConfirm={() => settle(true)}
