@@ -11,6 +11,7 @@ import { MeProvider } from '#web/foundation/me.tsx';
 import { ToastProvider } from '#web/foundation/ui/toasts.tsx';
 import { followUpStore } from './follow-up.ts';
 import { ReplyArea } from './reply-area.tsx';
+import { draftStore } from './unsent-reply.ts';
 
 const [helen, tom, mia] = ['helen', 'tom', 'mia'].map((name) => `${name}@mail.example`) as [
   string,
@@ -74,8 +75,9 @@ function show(different: Partial<Ticket> = {}) {
       </MemoryRouter>
     </QueryClientProvider>
   );
-  const { rerender } = render(page({ ...customerTicket, ...different }));
-  return { change: (news: Partial<Ticket>) => rerender(page({ ...customerTicket, ...different, ...news })) };
+  const { rerender, unmount: end } = render(page({ ...customerTicket, ...different }));
+  const change = (news: Partial<Ticket>) => rerender(page({ ...customerTicket, ...different, ...news }));
+  return { change, end };
 }
 
 const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
@@ -273,6 +275,22 @@ test('changes of a draft that somebody else drops go on as one’s own reply', a
   await waitFor(() => expect(box()?.value).toBe('Dear Helen, at ten.'));
   press('Send email');
   await waitFor(() => expect(sent).toMatchObject([{ to: helen, text: 'Dear Helen, at ten.' }]));
+});
+
+test('files for a draft that somebody else sends without them go on with one’s own reply, unless they went too', () => {
+  const store = draftStore('ann', 't3', 'd');
+  const kept = { files: hold.files, attempt: { clientKey: 'own-key' } };
+  const others = { ...hold, id: 'h2', draftId: 'd' };
+  for (const [clientKey, count] of [
+    ['own-key', 0],
+    [undefined, 1],
+  ] as const) {
+    const { change, end } = show({ id: 't3', draft });
+    act(() => store.set((unsent) => ({ ...unsent, ...kept })));
+    change({ draft: null, holds: [{ ...others, ...(clientKey && { clientKey }) }] });
+    expect(screen.queryAllByText('plan.pdf')).toHaveLength(count);
+    end();
+  }
 });
 
 test.each<[what: string, written: string, inBox: string]>([

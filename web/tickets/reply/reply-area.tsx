@@ -75,8 +75,9 @@ function useOrphanedChanges(ticket: Ticket): void {
   const rescue = useEffectEvent((draftId: string | undefined) => {
     for (const store of orphaned(draftId)) {
       const { text, files } = store.get();
-      if (hasOwnWords(store.get(), ticket)) {
-        goOnAsReply(reply, ticket, text, files);
+      const hasWords = hasOwnWords(store.get(), ticket);
+      if (!hasArrived(store.get(), ticket) && (hasWords || files.length > 0)) {
+        goOnAsReply(reply, ticket, hasWords ? text : '', files);
         toast(translate('The draft is gone. What you changed is in your reply box.'));
       }
       emptyReply(store);

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { FileInfo } from '#shared/records/files.ts';
 import type { TicketHold } from '#shared/records/messages.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
-import { type UnsentReply, withoutSent, withRestored } from './unsent-reply.ts';
+import { type UnsentReply, withDraftRestored, withoutSent, withRestored } from './unsent-reply.ts';
 
 const ticket = {
   customer: { name: 'Helen', email: 'helen@mail.example' },
@@ -42,6 +42,14 @@ test('a reply comes back with its people, and with its files to whoever sent it'
   const colleagues = restored(unsent(''), { mine: false, to: '' });
   expect(colleagues.recipients?.to).toBe('helen@mail.example');
   expect(colleagues.files).toEqual([]);
+});
+
+test('what was undone goes anew under another key, which takes the place of the first', () => {
+  const hold = { ...undone, mine: true } as TicketHold;
+  const tried = unsent('At ten.', { attempt: { clientKey: 'first' } });
+  for (const restore of [withRestored, withDraftRestored]) {
+    expect(restore(tried, hold, ticket)).toMatchObject({ attempt: null, earlierKeys: ['first'] });
+  }
 });
 
 test.each<[what: string, reply: UnsentReply, isRewritten: boolean, left: Partial<UnsentReply>]>([

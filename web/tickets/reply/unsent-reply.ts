@@ -153,7 +153,7 @@ export function withDraftRestored(
   ticket: Ticket,
 ): UnsentReply {
   const recipients = { to: to || replyToAddress(ticket), cc, insteadOf: usualRecipients(ticket) };
-  return { ...reply, recipients, files: mine ? files : reply.files };
+  return { ...reply, recipients, files: mine ? files : reply.files, ...withoutAttempt(reply) };
 }
 
 export function withTextBefore(reply: UnsentReply, text: string, files: UnsentReply['files']): UnsentReply {
