@@ -6,6 +6,7 @@ import { saveMailServer } from '#server/domains/mail/connecting/mail-servers.ts'
 import { openSmtpServer } from '#server/domains/mail/public/smtp-testing.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { expectAccessible } from './support/accessible.ts';
+import { loseAnswers } from './support/lose-answers.ts';
 import { startMailServer, whyNoMailServer } from './support/mail-server.ts';
 import { type Colleague, expect, test } from './support/test.ts';
 
@@ -120,6 +121,25 @@ test('a scheduled e-mail that is cancelled is a draft, which a colleague goes on
   await button(ben.page, 'Continue').click();
   await expect(field(ben.page, 'Subject')).toHaveValue('Your boiler');
   await expect(button(ben.page, 'Send')).toBeEnabled();
+});
+
+test('an e-mail whose answer was lost looks unsent in no window', async ({ team }) => {
+  const ann = await team.join('Ann');
+  const { page } = ann;
+  makeMailbox(ann.organizationId);
+  await page.goto('/app/inbox');
+  await button(page, 'New email').click();
+  await writeEmail(ann, 'Your boiler');
+  const other = await page.context().newPage();
+  await other.goto('/app/inbox');
+  await button(other, 'New email').click();
+  await expect(field(other, 'Subject')).toHaveValue('Your boiler');
+  await loseAnswers(page, '**/api/v1/emails', { times: 1 });
+  await button(page, 'Send').click();
+  await expect(composer(page)).toBeHidden();
+  await expect(composer(other)).toBeHidden();
+  await page.getByRole('status').getByRole('button', { name: 'Undo' }).click();
+  await expect(field(page, 'Subject')).toHaveValue('Your boiler');
 });
 
 test('a click beside the composer loses nothing, and another address begins beside it', async ({ team }) => {

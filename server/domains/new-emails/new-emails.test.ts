@@ -97,14 +97,19 @@ test('what no mail server takes is a ticket that needs a reply and says why', as
 });
 
 test('after a lost answer the last words leave, once', async () => {
-  const { send, ann, tickets } = office();
+  const { send, ann, ben, email, tickets } = office();
+  const becameOf = async (who = ann) =>
+    (await who.ask<NewEmailResult>('GET', `/emails/attempt?clientKey=${email.clientKey}`)).body;
+  expect(await becameOf()).toEqual({});
   const first = (await send()).body.held?.holdId;
-  const second = (await send({ text: 'We come at noon.' })).body.held?.holdId;
-  expect(second).toBe(first);
+  const { held } = (await send({ text: 'We come at noon.' })).body;
+  expect(held?.holdId).toBe(first);
+  expect([await becameOf(), await becameOf(ben)]).toEqual([{ held }, {}]);
   const sent = await ann.ask<NewEmailResult>('POST', `/emails/holds/${first}/send`);
   expect(smtp.mails.map(({ text }) => text?.split('\n')[0])).toEqual(['We come at noon.']);
   // The same again is the same e-mail, other words are told that it has left.
   expect((await send({ text: 'We come at noon.' })).body).toEqual(sent.body);
+  expect(await becameOf()).toEqual(sent.body);
   expect((await send({ text: 'We come at one.' })).status).toBe(409);
   moveClock(UNDO_WAIT_MS);
   expect(await tickets()).toHaveLength(1);

@@ -23,7 +23,7 @@ import { customerNameOf } from '#server/domains/tickets/public/customers.ts';
 import { deliver, type FirstEmail, openWithEmail } from '#server/domains/tickets/public/first-email.ts';
 import { sendingTime } from '#server/domains/tickets/public/sending-time.ts';
 import type { NewEmailResult } from '#shared/records/emails.ts';
-import { type NewEmail, newEmailRule } from '#shared/rules/emails.ts';
+import { emailAttemptQuery, type NewEmail, newEmailRule } from '#shared/rules/emails.ts';
 import { moveHoldRule } from '#shared/rules/tickets.ts';
 import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { MAX_EMAIL_FILES_BYTES } from '#shared/vocabulary/files.ts';
@@ -79,6 +79,12 @@ export const waitingRoutes = [
     if (sent) return needSame(sent, body);
     const password = locked && (await hashPassword(locked.password));
     return write(() => keepBack(member, body, password));
+  }),
+  // For whoever never got the answer: until then the e-mail looks unsent.
+  route('GET', '/emails/attempt', { can, query: emailAttemptQuery }, ({ member, query }): NewEmailResult => {
+    const email = emailOfKey(member.membershipId, query.clientKey);
+    if (email?.state === 'waiting') return heldAs(email);
+    return email?.ticketId ? { ticket: { id: email.ticketId } } : {};
   }),
   route('POST', '/emails/holds/:hold/undo', { can, sees: { hold: ownEmail } }, ({ hold }) => {
     write(() => stop(hold));
@@ -190,7 +196,12 @@ export function keepBack(member: Member, email: NewEmail, password: string | nul
   if (written.scheduled) schedule(isDue, sendAt, { id, sendAt });
   else scheduleIn(isDue, wait, { id, sendAt });
   if (written.scheduled || earlier?.scheduled) tellWriter(authorId);
-  return { held: { holdId: id, sendAt, to } };
+  return heldAs(ownEmail(id, member, {}));
+}
+
+function heldAs(email: NewEmailRow): NewEmailResult {
+  const { id: holdId, sendAt, scheduled } = email;
+  return { held: { holdId, sendAt, to: readContent(email).to, isScheduled: scheduled === 1 } };
 }
 
 function needSendable(member: Member, { mailboxId, fileIds, locked }: NewEmail): void {

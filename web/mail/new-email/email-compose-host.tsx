@@ -4,9 +4,10 @@ import { useCan, useMe } from '#web/foundation/me.tsx';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import { setEmailHandler } from '#web/foundation/openers.ts';
 import { useMailboxes } from '#web/foundation/queries.ts';
-import { useStore } from '#web/foundation/store.ts';
-import { type Composing, composeNewEmail, composing } from './composing.ts';
+import { useStore, useStorePart } from '#web/foundation/store.ts';
+import { type Composing, closeComposer, composeNewEmail, composing } from './composing.ts';
 import { useTellHeldAgain } from './held-emails.tsx';
+import { useLookForAnswers } from './lost-answers.ts';
 import { useEmailDrafts } from './queries.ts';
 import { sendableMailboxes } from './sendable.ts';
 
@@ -19,6 +20,7 @@ export function EmailComposeHost() {
   const { data: mailboxes = [] } = useMailboxes();
   const canSend = works && sendableMailboxes(mailboxes).length > 0;
   useTellHeldAgain(writer);
+  useLookForAnswers(writer);
   useEffect(() => {
     if (!canSend) return undefined;
     const forget = setEmailHandler((address) =>
@@ -40,6 +42,11 @@ const PATIENCE_MS = 400;
 function ComposerWithDrafts(props: Composing) {
   const { data: drafts } = useEmailDrafts();
   const [isLate, setLate] = useState(false);
+  // It was sent in another window.
+  const isHeld = useStorePart(props.form.store, ({ held }) => held !== null);
+  useEffect(() => {
+    if (isHeld) closeComposer();
+  }, [isHeld]);
   useEffect(() => {
     // Meanwhile.
     void NewEmailComposer.preload().catch(() => {});

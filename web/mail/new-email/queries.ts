@@ -1,7 +1,7 @@
 import { queryOptions, useQuery } from '@tanstack/react-query';
 import type { EmailDraft, NewEmailResult } from '#shared/records/emails.ts';
 import type { EmailDraftChange } from '#shared/rules/emails.ts';
-import { apiRequest, LONG_PATIENCE_MS, readList } from '#web/foundation/api.ts';
+import { apiRequest, LONG_PATIENCE_MS, queryString, readList } from '#web/foundation/api.ts';
 import { useCan } from '#web/foundation/me.tsx';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 
@@ -45,6 +45,10 @@ type EmailToSend = {
   draft?: { id: string; seen: string | null };
 };
 export const sendEmail = (email: EmailToSend) => apiRequest<NewEmailResult>('POST', '/emails', email);
+
+/** What became of it, for whoever never got the answer. */
+export const emailAttempt = (clientKey: string) =>
+  apiRequest<NewEmailResult>('GET', `/emails/attempt${queryString({ clientKey })}`);
 
 /** One that the CRM has made ready. It goes at once. */
 export const sendPreparedEmail = (id: string, email: Omit<EmailToSend, 'sendAt' | 'draft'>) =>

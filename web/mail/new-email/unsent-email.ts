@@ -30,8 +30,10 @@ export type UnsentEmail = {
   lockedDays: LockedDays | null;
   /** It was sent, and perhaps the answer was lost: until one comes, it goes under the same key. */
   clientKey: string | null;
+  /** `changedAt` as it was then: what was typed since did not go with it. */
+  triedAt: string | null;
   /** It waits on the server, and Undo brings it back. `isTakenBack`: that was asked, and the answer may be lost. */
-  held: (NonNullable<NewEmailResult['held']> & { isScheduled: boolean; isTakenBack?: boolean }) | null;
+  held: (NonNullable<NewEmailResult['held']> & { isTakenBack?: boolean }) | null;
   /** When somebody typed in it last. */
   changedAt: string;
 };
@@ -49,6 +51,7 @@ export const NOTHING: UnsentEmail = {
   draft: null,
   lockedDays: null,
   clientKey: null,
+  triedAt: null,
   held: null,
   changedAt: '',
 };

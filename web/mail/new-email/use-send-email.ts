@@ -1,13 +1,14 @@
 import { useMutation } from '@tanstack/react-query';
 import { useNavigate } from 'react-router';
 import type { Uploads } from '#web/files/public/sending/uploads.ts';
-import { ApiError } from '#web/foundation/api.ts';
+import { ApiError, wasRefused } from '#web/foundation/api.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { errorText } from '#web/foundation/ui/errors.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { closeComposer, composing, type PreparedEmail } from './composing.ts';
 import { useTellHeld } from './held-emails.tsx';
+import { useLookForAnswer } from './lost-answers.ts';
 import { sendEmail, sendPreparedEmail } from './queries.ts';
 import { dropForm, type EmailForm, emailPasswords, sendingOf, type UnsentEmail } from './unsent-email.ts';
 
@@ -20,12 +21,13 @@ export function useSendEmail(form: EmailForm, uploads: Uploads, prepared?: Prepa
   const toast = useToast();
   const navigate = useNavigate();
   const tellHeld = useTellHeld();
+  const lookForAnswer = useLookForAnswer();
   const isOpen = () => prepared !== undefined || composing.get()?.form.name === name;
   return useMutation({
     mutationKey: sendingOf(name),
     mutationFn: async ({ sendAt, ...chosen }: Sending) => {
       const clientKey = store.get().clientKey ?? newClientKey();
-      store.set((email) => ({ ...email, ...chosen, clientKey }));
+      store.set((email) => ({ ...email, ...chosen, clientKey, triedAt: email.changedAt }));
       const { subject, text, priority, client, lockedDays, draft } = store.get();
       const email = {
         ...chosen,
@@ -40,16 +42,15 @@ export function useSendEmail(form: EmailForm, uploads: Uploads, prepared?: Prepa
       if (prepared) return sendPreparedEmail(prepared.item.id, email);
       return sendEmail({ ...email, ...(sendAt !== undefined && { sendAt }), ...(draft && { draft }) });
     },
-    onSuccess: async ({ held, ticket, failed }, { to, sendAt }) => {
+    onSuccess: async ({ held, ticket, failed }, { to }) => {
       const wasOpen = isOpen();
       if (held) {
         const files = uploads.ready;
-        const waiting = { ...held, isScheduled: sendAt !== undefined };
         store.set((email) => ({
           ...email,
           files,
           draft: null,
-          held: waiting,
+          held,
           changedAt: new Date().toISOString(),
         }));
         tellHeld(form);
@@ -68,6 +69,7 @@ export function useSendEmail(form: EmailForm, uploads: Uploads, prepared?: Prepa
         // Whoever sends it again after reading why means it: as an e-mail of its own.
         store.set((email) => ({ ...email, draft: null, clientKey: null }));
       }
+      if (!prepared && !wasRefused(error)) void lookForAnswer(form);
       if (isOpen()) return;
       const open = { label: translate('Open'), onClick: () => composing.set({ form, isBack: true }) };
       toast(errorText(error), 'error', open);

@@ -16,12 +16,12 @@ export type EmailDraft = Omit<EmailDraftChange, 'seen'> & {
   updatedAt: string;
 };
 
-/** POST /emails, and its `send` once it waits. */
+/** POST /emails, and its `send` once it waits; GET /emails/attempt, where nothing means that it never came. */
 export type NewEmailResult = {
   /** The ticket that it became. */
   ticket?: { id: string };
   /** It waits: for as long as Undo is offered, or for the chosen time. */
-  held?: { holdId: string; sendAt: string; to: string[] };
+  held?: { holdId: string; sendAt: string; to: string[]; isScheduled: boolean };
   /** No mail server took it. It can be tried again on its ticket. */
   failed?: true;
 };

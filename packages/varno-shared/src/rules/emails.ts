@@ -37,6 +37,8 @@ export const newEmailRule = z.object({
 });
 export type NewEmail = z.output<typeof newEmailRule>;
 
+export const emailAttemptQuery = z.object({ clientKey: looseClientKey });
+
 /** An e-mail that the CRM prepared goes at once. */
 export const sendCrmEmailRule = newEmailRule.omit({ sendAt: true });
 
