@@ -2,7 +2,7 @@
  * Halvo Qimo gives each new ticket that nobody got to the person it is for, where a team lets it. Whoever writes to the team can say
  * in their e-mail whom they want, so all that can come of an answer is who of those who may have the ticket has it.
  */
-
+import { setTimeout } from 'node:timers/promises';
 import { all, get, sql } from '#server/core/database.ts';
 import { dueJob, scheduleIn } from '#server/core/jobs.ts';
 import { Refusal } from '#server/core/refusal.ts';
@@ -93,6 +93,8 @@ export function findSomebody({
 
 /** Of the waiting tickets: the engine reads new ones in between. */
 const AT_ONCE = 4;
+/** Between them: there can be thousands of tickets, and whoever is at work meanwhile should not have to wait for that. */
+const REST_MS = 50;
 
 type Waiting = {
   organizationId: string;
@@ -106,6 +108,7 @@ type Waiting = {
 const givingWaiting = engineWork(
   'giving out what waits',
   async ({ organizationId, after, upTo, told }: Waiting, { ask }) => {
+    if (after > 0) await setTimeout(REST_MS);
     const tickets = all<{ id: string; rowKey: number }>(
       sql`select id, rowKey from tickets
           where ${waitingForSomebody(organizationId)} and rowKey > ${after} and rowKey <= ${upTo}

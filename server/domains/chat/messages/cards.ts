@@ -33,8 +33,9 @@ export function cardsOn(reader: Member, messageIds: readonly string[]): Map<stri
   return cards;
 }
 
-/** Whether one of a message's cards stands in place of its text. */
+/** Whether one of a message's cards stands in place of its text. Most messages have none, so the areas are not asked for them. */
 export const inPlaceOfText = (cards: Partial<MessageCards>): boolean =>
+  Object.keys(cards).length > 0 &&
   fromAreas('messageCards').some(([, given]) =>
     Object.entries(given).some(([name, card]) => card.inPlaceOfText && name in cards),
   );
