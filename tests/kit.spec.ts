@@ -61,6 +61,24 @@ for (const direction of ['ltr', 'rtl']) {
   });
 }
 
+test('whoever saves with the keys keeps the focus, and saves once', async ({ page }) => {
+  await page.clock.install();
+  await openKit(page);
+  const form = page.locator('form', { has: page.getByLabel('Nickname') });
+  const saved = form.getByRole('status');
+  for (const [n, name] of ['Save', 'Save a copy'].entries()) {
+    const pressed = form.getByRole('button', { name, exact: true });
+    await pressed.focus();
+    for (const key of ['Enter', 'Enter', 'Space']) await page.keyboard.press(key);
+    await expect(pressed).toBeFocused();
+    await expect(pressed).toBeDisabled();
+    await form.getByLabel('Nickname').press('Enter');
+    await expect(saved).toHaveText(`Saved: ${n + 1}`);
+    await page.clock.runFor(1000);
+    await expect(pressed).toBeEnabled();
+  }
+});
+
 test('a question is answered or cancelled, never lost by a click beside it', async ({ page }) => {
   await openKit(page);
   const dialog = page.getByRole('dialog', { name: 'Delete ticket #1042?' });

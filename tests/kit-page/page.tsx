@@ -174,7 +174,37 @@ function Buttons() {
         <IconButton label="Dictate" icon={<Mic />} size="sm" />
         <IconButton label="Attach" icon={<Paperclip />} disabled />
       </Line>
+      <Saving />
     </Part>
+  );
+}
+
+/** Saving takes a second, during which neither button can be pressed. */
+function Saving() {
+  const [saved, setSaved] = useState(0);
+  const [isSaving, setSaving] = useState(false);
+  const save = () => {
+    setSaving(true);
+    setSaved((n) => n + 1);
+    setTimeout(() => setSaving(false), 1000);
+  };
+  return (
+    <form
+      className={style.line}
+      onSubmit={(event) => {
+        event.preventDefault();
+        save();
+      }}
+    >
+      <TextField label="Nickname" />
+      <Button type="submit" busy={isSaving}>
+        Save
+      </Button>
+      <Button variant="secondary" disabled={isSaving} onClick={save}>
+        Save a copy
+      </Button>
+      <output>{`Saved: ${saved}`}</output>
+    </form>
   );
 }
 

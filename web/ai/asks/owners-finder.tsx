@@ -3,7 +3,7 @@ import { Sparkles } from 'lucide-react';
 import type { OwnerSuggestion } from '#shared/records/qimo-asks.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
-import { Button } from '#web/foundation/ui/button.tsx';
+import { Button, PlainButton } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import style from './ask.module.css';
@@ -21,8 +21,7 @@ export function AskOwnersFinder({ ids, onGive }: AskOwnersFinderProps) {
   if (!data) {
     return (
       <div className={style.panel}>
-        <button
-          type="button"
+        <PlainButton
           className={classes(text.link, style.talk)}
           disabled={ids.length === 0 || isPending}
           onClick={() => mutate()}
@@ -31,7 +30,7 @@ export function AskOwnersFinder({ ids, onGive }: AskOwnersFinderProps) {
           {isPending
             ? translate('Looking at who answered them before…')
             : translate('Who should take these?')}
-        </button>
+        </PlainButton>
         <ErrorNotice error={error} />
       </div>
     );

@@ -3,8 +3,8 @@ import { Sparkles } from 'lucide-react';
 import { useState } from 'react';
 import type { NoticedMemory } from '#shared/records/sibbo.ts';
 import text from '#web/foundation/look/text.module.css';
+import { PlainButton } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { forgetMemory, restoreNoticed } from '../queries.ts';
 import style from './answer.module.css';
@@ -30,7 +30,6 @@ function NoticedLine({ memory: noticed }: { memory: NoticedMemory }) {
       setForgotten(!isForgotten);
     },
   });
-  const keepFocus = useFocusBack(changing.isPending);
   const { about, text: kept } = memory;
   return (
     <li>
@@ -41,17 +40,9 @@ function NoticedLine({ memory: noticed }: { memory: NoticedMemory }) {
           (about.kind === 'client'
             ? translate('Sibbo noticed about {name}: {text}', { name: about.client.name, text: kept })
             : translate('Sibbo noticed: {text}', { text: kept }))}{' '}
-        <button
-          type="button"
-          className={text.link}
-          disabled={changing.isPending}
-          onClick={() => {
-            keepFocus();
-            changing.mutate();
-          }}
-        >
+        <PlainButton className={text.link} disabled={changing.isPending} onClick={() => changing.mutate()}>
           {isForgotten ? translate('Undo') : translate('Forget')}
-        </button>
+        </PlainButton>
       </p>
       <ErrorNotice error={changing.error} />
     </li>

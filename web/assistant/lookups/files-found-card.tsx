@@ -11,7 +11,6 @@ import { Badge } from '#web/foundation/ui/badge.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { errorText } from '#web/foundation/ui/errors.ts';
 import { Notice } from '#web/foundation/ui/notice.tsx';
-import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { ownWords } from '../own-words.ts';
 import { openFoundFile } from '../queries.ts';
@@ -26,7 +25,6 @@ export function FilesFoundCard({ card: { data }, busy, onAsk }: CardProps<'files
   const [chosenId, setChosenId] = useState<string | null>(null);
   const group = useId();
   const opening = useOpening();
-  const keepFocus = useFocusBack(opening.isPending);
   const best = hits.filter(({ fromPicture }) => !fromPicture);
   const pictures = hits.filter(({ fromPicture }) => fromPicture);
   const chosen = hits.find((file) => keyOf(file) === chosenId) ?? best[0] ?? pictures[0];
@@ -78,15 +76,7 @@ export function FilesFoundCard({ card: { data }, busy, onAsk }: CardProps<'files
         </Notice>
       )}
       <LookupChips label={name}>
-        <Button
-          size="sm"
-          variant="secondary"
-          busy={opening.isPending}
-          onClick={() => {
-            keepFocus();
-            opening.mutate(chosen);
-          }}
-        >
+        <Button size="sm" variant="secondary" busy={opening.isPending} onClick={() => opening.mutate(chosen)}>
           {translate('Open')}
         </Button>
         <LookupChip disabled={busy} onClick={() => ask(wordKey('Send {file} again'))}>

@@ -4,7 +4,6 @@ import { wordKey } from '#shared/words.ts';
 import { clockIn, listText } from '#web/foundation/format.ts';
 import text from '#web/foundation/look/text.module.css';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate, withDots } from '#web/foundation/words.ts';
 import { ownWords } from '../own-words.ts';
 import { editAction } from '../queries.ts';
@@ -31,7 +30,6 @@ export function FreeTimeCard({ card, actions, busy, onAsk, onChanged }: CardProp
     mutationFn: (at: string) => editAction(appointment?.id ?? '', { at }),
     onSuccess: onChanged,
   });
-  const keepFocus = useFocusBack(moving.isPending);
   const clock = clockIn(timeZone);
   const others = people.filter(({ me }) => !me);
   const together =
@@ -71,7 +69,6 @@ export function FreeTimeCard({ card, actions, busy, onAsk, onChanged }: CardProp
                         onAsk(ownWords(wordKey('Book {when}'), { when }, { when: inEnglish }));
                         return;
                       }
-                      keepFocus();
                       moving.mutate(slot.start);
                     }}
                   >

@@ -1,5 +1,6 @@
 import type { SavedChatLine } from '#shared/records/sibbo.ts';
 import { relativeTime } from '#web/foundation/format.ts';
+import { PlainButton } from '#web/foundation/ui/button.tsx';
 import { Spinner } from '#web/foundation/ui/loading.tsx';
 import { translate } from '#web/foundation/words.ts';
 import style from './talk.module.css';
@@ -20,12 +21,7 @@ export const EarlierChats = ({ chats, busy, loading, onOpen }: EarlierChatsProps
       <ul>
         {chats.map(({ id, ask, first, ticket, lastAt, answering }) => (
           <li key={id}>
-            <button
-              type="button"
-              disabled={busy}
-              aria-busy={loading === id || undefined}
-              onClick={() => onOpen(id)}
-            >
+            <PlainButton disabled={busy} aria-busy={loading === id || undefined} onClick={() => onOpen(id)}>
               <span dir="auto">{askTurnText(ask, first, ticket) || translate('Your chat with Sibbo')}</span>
               {loading === id && <Spinner />}
               {answering ? (
@@ -33,7 +29,7 @@ export const EarlierChats = ({ chats, busy, loading, onOpen }: EarlierChatsProps
               ) : (
                 <time dateTime={lastAt}>{relativeTime(lastAt)}</time>
               )}
-            </button>
+            </PlainButton>
           </li>
         ))}
       </ul>

@@ -2,7 +2,7 @@ import { FileUp, Keyboard } from 'lucide-react';
 import { type DragEvent, type ReactNode, useRef, useState } from 'react';
 import { maxReportRows } from '#shared/vocabulary/boards.ts';
 import { classes } from '#web/foundation/look/classes.ts';
-import { Button } from '#web/foundation/ui/button.tsx';
+import { Button, PlainButton } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { AsOf, type CardFields } from './card-fields.tsx';
 import style from './numbers.module.css';
@@ -75,8 +75,7 @@ export function PickStep({ isBusy, onFile, onType }: PickProps) {
     <>
       <p>{translate('Pick where they come from. You can change it later.')}</p>
       <div className={style.tiles}>
-        <button
-          type="button"
+        <PlainButton
           disabled={isBusy}
           className={classes(style.tile, isOver && style.over)}
           onClick={choose}
@@ -98,7 +97,7 @@ export function PickStep({ isBusy, onFile, onType }: PickProps) {
             )}
           </small>
           <span className={style.tag}>{translate('Works with any program')}</span>
-        </button>
+        </PlainButton>
         <button type="button" className={style.tile} onClick={onType}>
           <Keyboard />
           <b>{translate('Type the numbers')}</b>

@@ -7,7 +7,7 @@ import { NewBoard } from '#web/boards/public/new-board.tsx';
 import { ApiError } from '#web/foundation/api.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import { useCan } from '#web/foundation/me.tsx';
-import { Button } from '#web/foundation/ui/button.tsx';
+import { Button, PlainButton } from '#web/foundation/ui/button.tsx';
 import fields from '#web/foundation/ui/fields.module.css';
 import { Loading } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
@@ -71,15 +71,14 @@ export function CallBoardPicker({ call, onDone }: { call: Call; onDone: () => vo
           <ul>
             {open.map(({ id, title }) => (
               <li key={id}>
-                <button
-                  type="button"
+                <PlainButton
                   className={controls.rowButton}
                   disabled={isBusy}
                   onClick={() => presenting.mutate(id)}
                 >
                   <SquareKanban />
                   <span dir="auto">{title}</span>
-                </button>
+                </PlainButton>
               </li>
             ))}
           </ul>

@@ -11,7 +11,7 @@ import { isNativeApp } from '#web/foundation/host.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import { usePhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import text from '#web/foundation/look/text.module.css';
-import { Button } from '#web/foundation/ui/button.tsx';
+import { Button, PlainButton } from '#web/foundation/ui/button.tsx';
 import { UserError } from '#web/foundation/ui/errors.ts';
 import fields from '#web/foundation/ui/fields.module.css';
 import { Loading } from '#web/foundation/ui/loading.tsx';
@@ -228,12 +228,7 @@ function Files({ title, files, disabled, onPick }: FilesProps) {
         {files.map(({ file, conversation, by }, place) => (
           // oxlint-disable-next-line react/no-array-index-key -- one file may have been posted twice
           <li key={`${file.id} ${place}`}>
-            <button
-              type="button"
-              className={controls.rowButton}
-              disabled={disabled}
-              onClick={() => onPick(file)}
-            >
+            <PlainButton className={controls.rowButton} disabled={disabled} onClick={() => onPick(file)}>
               {PRESENTABLE_PICTURE_KINDS.includes(file.kind) ? <Image /> : <FileText />}
               <span>
                 <span dir="auto" className={text.clip} title={file.name}>
@@ -241,7 +236,7 @@ function Files({ title, files, disabled, onPick }: FilesProps) {
                 </span>
                 <small className={text.clip}>{withDots([conversation.title, by])}</small>
               </span>
-            </button>
+            </PlainButton>
           </li>
         ))}
       </ul>

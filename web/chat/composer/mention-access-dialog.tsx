@@ -4,7 +4,7 @@ import type { MentionAccess } from '#shared/records/chat.ts';
 import type { MentionChoice } from '#shared/vocabulary/chat.ts';
 import type { MentionPerson } from '#web/foundation/compose/mentions.ts';
 import controls from '#web/foundation/look/controls.module.css';
-import { Button } from '#web/foundation/ui/button.tsx';
+import { Button, PlainButton } from '#web/foundation/ui/button.tsx';
 import dialogs from '#web/foundation/ui/dialogs.module.css';
 import { Modal } from '#web/foundation/ui/modal.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -92,8 +92,8 @@ export function MentionAccessDialog({ person, mailbox, access, onDecide }: Menti
 type ChoiceProps = { title: string; text: ReactNode; isOff?: boolean; onChoose: () => void };
 
 const Choice = ({ title, text, isOff = false, onChoose }: ChoiceProps) => (
-  <button type="button" disabled={isOff} onClick={onChoose}>
+  <PlainButton disabled={isOff} onClick={onChoose}>
     <b>{title}</b>
     <small>{text}</small>
-  </button>
+  </PlainButton>
 );

@@ -11,7 +11,7 @@ import { conversationTitle, useChatSidebar } from '#web/foundation/chat-sidebar.
 import { onLiveEvent } from '#web/foundation/live/live-events.ts';
 import { ReconnectingNotice } from '#web/foundation/live/live-status.tsx';
 import text from '#web/foundation/look/text.module.css';
-import { Button } from '#web/foundation/ui/button.tsx';
+import { Button, PlainButton } from '#web/foundation/ui/button.tsx';
 import { errorText } from '#web/foundation/ui/errors.ts';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
@@ -154,9 +154,9 @@ type Refetch = { refetch: () => Promise<unknown> };
 function TryAgain({ refetch }: Refetch) {
   const again = useMutation({ mutationFn: refetch });
   return (
-    <button type="button" disabled={again.isPending} onClick={() => again.mutate()}>
+    <PlainButton disabled={again.isPending} onClick={() => again.mutate()}>
       {translate('Try again')}
-    </button>
+    </PlainButton>
   );
 }
 

@@ -4,7 +4,7 @@ import type { ChannelGroup, ChatSidebar } from '#shared/records/chat.ts';
 import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
 import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
-import { Button } from '#web/foundation/ui/button.tsx';
+import { Button, PlainButton } from '#web/foundation/ui/button.tsx';
 import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import fields from '#web/foundation/ui/fields.module.css';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
@@ -64,8 +64,7 @@ export function MoveToGroupDialog({ side, channelId, onNewGroup, onClose }: Move
         <ul aria-label={translate('Groups')} className={style.groups}>
           {groups.map((group) => (
             <li key={group.id}>
-              <button
-                type="button"
+              <PlainButton
                 className={panel.row}
                 disabled={moving.isPending || group === current}
                 onClick={() => moving.mutate(group)}
@@ -80,7 +79,7 @@ export function MoveToGroupDialog({ side, channelId, onNewGroup, onClose }: Move
                     {translate('In this group')}
                   </small>
                 )}
-              </button>
+              </PlainButton>
             </li>
           ))}
         </ul>

@@ -8,7 +8,6 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { useCrmContext } from '../public/crm-client.tsx';
 import { CrmClientSearch } from '../public/crm-client-search.tsx';
@@ -35,11 +34,6 @@ export function FileInCrmDrawer({ file, onClose }: FileInCrmDrawerProps) {
       onClose();
     },
   });
-  const rememberFocus = useFocusBack(saving.isPending);
-  const save = (to: CrmClient) => {
-    rememberFocus();
-    saving.mutate(to);
-  };
   return (
     <Drawer
       open
@@ -62,7 +56,7 @@ export function FileInCrmDrawer({ file, onClose }: FileInCrmDrawerProps) {
               })}
             </p>
             <p className={style.choice}>
-              <Button busy={saving.isPending} onClick={() => save(client)}>
+              <Button busy={saving.isPending} onClick={() => saving.mutate(client)}>
                 {translate('Save')}
               </Button>
               <Button variant="ghost" disabled={saving.isPending} onClick={() => setSearching(true)}>
@@ -71,7 +65,7 @@ export function FileInCrmDrawer({ file, onClose }: FileInCrmDrawerProps) {
             </p>
           </>
         ) : (
-          <CrmClientSearch autoFocus busy={saving.isPending} onPick={save} />
+          <CrmClientSearch autoFocus busy={saving.isPending} onPick={saving.mutate} />
         )}
       </div>
     </Drawer>

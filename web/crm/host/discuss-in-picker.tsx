@@ -10,7 +10,7 @@ import controls from '#web/foundation/look/controls.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
 import { usePeople } from '#web/foundation/queries.ts';
-import { Button } from '#web/foundation/ui/button.tsx';
+import { Button, PlainButton } from '#web/foundation/ui/button.tsx';
 import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { TextField } from '#web/foundation/ui/fields.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
@@ -56,9 +56,8 @@ export function DiscussInPicker({ share: { token, card }, onClose }: DiscussInPi
   const isPerson = ({ kind }: ShareTarget) => kind === 'person';
   const rows = (which: (target: ShareTarget) => boolean) =>
     found.filter(which).map((target) => (
-      <button
+      <PlainButton
         key={target.key}
-        type="button"
         className={controls.rowButton}
         disabled={isPerson(target) && beginning.isPending}
         onClick={() => {
@@ -70,7 +69,7 @@ export function DiscussInPicker({ share: { token, card }, onClose }: DiscussInPi
         <span dir="auto" className={text.clip} title={target.label}>
           {target.label}
         </span>
-      </button>
+      </PlainButton>
     ));
   return (
     <Drawer

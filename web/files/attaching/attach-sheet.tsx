@@ -5,7 +5,7 @@ import { MAX_MESSAGE_FILES, MAX_VIDEO_BYTES } from '#shared/vocabulary/files.ts'
 import type { PhotoAccess, RecentPhoto } from '#web/foundation/host/phone-host.ts';
 import { nativeHost } from '#web/foundation/host.ts';
 import text from '#web/foundation/look/text.module.css';
-import { Button } from '#web/foundation/ui/button.tsx';
+import { Button, PlainButton } from '#web/foundation/ui/button.tsx';
 import { Modal } from '#web/foundation/ui/modal.tsx';
 import { translate } from '#web/foundation/words.ts';
 import type { Uploads } from '../public/sending/uploads.ts';
@@ -96,9 +96,9 @@ export function AttachSheet({ uploads, onClose }: AttachSheetProps) {
           {hasRecent ? translate('Photos and videos') : translate('Add to your message')}
         </h2>
         {hasRecent && (
-          <button type="button" className={text.link} disabled={isBusy} onClick={() => choose(LIBRARY)}>
+          <PlainButton className={text.link} disabled={isBusy} onClick={() => choose(LIBRARY)}>
             {translate('View library')}
-          </button>
+          </PlainButton>
         )}
       </header>
       <input

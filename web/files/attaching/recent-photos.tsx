@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { minutesText } from '#web/foundation/countdown.tsx';
 import type { PhotoAccess, RecentPhoto } from '#web/foundation/host/phone-host.ts';
 import { nativeHost } from '#web/foundation/host.ts';
+import { PlainButton } from '#web/foundation/ui/button.tsx';
 import { translate, withCommas } from '#web/foundation/words.ts';
 import style from './attaching.module.css';
 
@@ -49,9 +50,8 @@ export function RecentPhotos({ access, photos, picked, isBusy, onCamera, onAsk, 
           place > 0 && translate('chosen {n}', { n: place }),
         ];
         return (
-          <button
+          <PlainButton
             key={photo.id}
-            type="button"
             aria-label={withCommas(label)}
             aria-pressed={place > 0}
             className={style.photo}
@@ -66,7 +66,7 @@ export function RecentPhotos({ access, photos, picked, isBusy, onCamera, onAsk, 
               </small>
             )}
             {place > 0 && <b>{place}</b>}
-          </button>
+          </PlainButton>
         );
       })}
     </div>

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import type { FileInfo } from '#shared/records/files.ts';
 import { FILE_NAME_MAX, fileKind } from '#shared/vocabulary/files.ts';
 import text from '#web/foundation/look/text.module.css';
+import { PlainButton } from '#web/foundation/ui/button.tsx';
 import fields from '#web/foundation/ui/fields.module.css';
 import { translate } from '#web/foundation/words.ts';
 import { LocalPicture } from '../public/file-picture.tsx';
@@ -71,9 +72,9 @@ export function FileNameRow({ row, isLooking, isSaving, onType }: FileNameRowPro
         </span>
         {look === 'looking' && isLooking && <small>{translate('Looking…')}</small>}
         {look === 'named' && suggestion !== undefined && stem.trim() !== suggestion && (
-          <button type="button" className={text.link} disabled={isSaving} onClick={() => onType(suggestion)}>
+          <PlainButton className={text.link} disabled={isSaving} onClick={() => onType(suggestion)}>
             {translate('Use Halvo Qimo’s name: {name}', { name: suggestion })}
-          </button>
+          </PlainButton>
         )}
         {error && <small role="alert">{error}</small>}
         {!error && look === 'none' && (

@@ -4,6 +4,7 @@ import type { FileInfo } from '#shared/records/files.ts';
 import { useDictationOn } from '#web/foundation/dictation/queries.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import text from '#web/foundation/look/text.module.css';
+import { PlainButton } from '#web/foundation/ui/button.tsx';
 import { Spinner } from '#web/foundation/ui/loading.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
 import { currentLanguage, translate } from '#web/foundation/words.ts';
@@ -43,8 +44,7 @@ function Transcript({ file }: { file: FileInfo }) {
   }
   const isForeign = file.spoken !== undefined && file.spoken !== currentLanguage();
   return (
-    <button
-      type="button"
+    <PlainButton
       className={controls.chip}
       disabled={isPending}
       onClick={() => (data?.text ? setShown(true) : writing.mutate())}
@@ -52,6 +52,6 @@ function Transcript({ file }: { file: FileInfo }) {
       {isPending ? <Spinner /> : isForeign ? <Languages /> : <ScrollText />}
       {isPending && translate('Writing it out…')}
       {!isPending && (isForeign ? translate('Translate') : translate('Transcript'))}
-    </button>
+    </PlainButton>
   );
 }

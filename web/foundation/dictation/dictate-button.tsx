@@ -103,8 +103,7 @@ function Dictate({ text, where = 'caret', heard, polishAs, isWaiting = false }: 
         size="sm"
         label={isPolishing ? translate('Polishing what you said') : translate('Writing down what you said')}
         title={isPolishing ? translate('Polishing what you said…') : translate('Writing down what you said…')}
-        // Not off for the browser: whoever pressed it by keyboard would lose their place.
-        aria-disabled
+        disabled
         aria-busy
         className={classes(style.busy, isPolishing && style.polishing)}
         icon={

@@ -1,8 +1,9 @@
 import { type RefCallback, useCallback, useEffect, useRef } from 'react';
 
 /**
- * Controls are off while a change is saved, which takes the focus from the one in use. It gets it back; where it is gone
- * by then, the part of the page that it stood in does, if that can have it.
+ * For controls that go once a change is saved, and for ticks and lists to choose from, which lose the focus when they are
+ * off meanwhile: the one in use gets it back; where it is gone by then, the part of the page that it stood in does, if that
+ * can have it. Buttons that stay need nothing: they keep the focus by themselves.
  */
 export function useFocusBack(isBusy: boolean): () => void {
   const used = useRef<{ control: Element; around: Element | null } | null>(null);

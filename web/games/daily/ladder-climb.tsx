@@ -8,7 +8,6 @@ import { TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { RestingButton } from '../group/resting-button.tsx';
 import { focusSection } from '../jump-to-section.ts';
 import { type Climb, refusedStep, withoutStep, withStep } from './climb.ts';
 import style from './daily.module.css';
@@ -112,20 +111,19 @@ export function LadderClimb({ climb, isYesterdays, onChange }: LadderClimbProps)
               onChange={({ target }) => onChange({ ...climb, typed: target.value })}
             />
             <div>
-              <RestingButton type="submit" variant="secondary" size="md" rests={!typed.trim()}>
+              <Button type="submit" variant="secondary" disabled={!typed.trim()}>
                 {translate('Add step')}
-              </RestingButton>
-              <RestingButton
+              </Button>
+              <Button
                 variant="ghost"
-                size="md"
-                rests={steps.length === 0 || isSending}
+                disabled={steps.length === 0 || isSending}
                 onClick={() => {
                   setRefused(null);
                   onChange({ ...withoutStep(climb, steps.length - 1), gap: null });
                 }}
               >
                 {translate('Undo')}
-              </RestingButton>
+              </Button>
             </div>
           </form>
           <div>

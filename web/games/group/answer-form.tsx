@@ -1,8 +1,8 @@
 import { type SubmitEvent, useId, useRef, useState } from 'react';
 import text from '#web/foundation/look/text.module.css';
+import { Button } from '#web/foundation/ui/button.tsx';
 import fields from '#web/foundation/ui/fields.module.css';
 import style from './answer-form.module.css';
-import { RestingButton } from './resting-button.tsx';
 import type { Arrival } from './use-group-game.ts';
 
 type AnswerFormProps = {
@@ -92,9 +92,9 @@ export function AnswerForm({
         value={words}
         onChange={({ target }) => setTyped((now) => ({ ...now, words: target.value }))}
       />
-      <RestingButton type="submit" variant="secondary" size="md" rests={disabled || !canSend}>
+      <Button type="submit" variant="secondary" disabled={disabled || !canSend}>
         {button}
-      </RestingButton>
+      </Button>
     </form>
   );
 }

@@ -18,8 +18,9 @@ export function ShowToSupportButton({ kind, itemId, size }: ShowToSupportButtonP
       label={shown ? translate('Stop showing to Halvo Support') : translate('Show to Halvo Support')}
       icon={isBusy ? <Spinner /> : <LifeBuoy />}
       aria-pressed={shown}
-      aria-disabled={isBusy}
-      onClick={() => !isBusy && (shown ? unshow : show)(kind, itemId)}
+      disabled={isBusy}
+      aria-busy={isBusy || undefined}
+      onClick={() => (shown ? unshow : show)(kind, itemId)}
     />
   );
 }

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import type { HelpTurn } from '#shared/records/help.ts';
 import text from '#web/foundation/look/text.module.css';
-import { Button } from '#web/foundation/ui/button.tsx';
+import { Button, PlainButton } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { ShotCard } from '../material/shot-card.tsx';
 import { VideoCard } from '../material/video-card.tsx';
@@ -60,14 +60,13 @@ export function AssistantTurn({ turn, chat, name, onArticle }: AssistantTurnProp
       )}
       {offersDidntWork(state, turn) && (
         <div>
-          <button
-            type="button"
+          <PlainButton
             className={text.link}
             disabled={state.retrying !== null}
             onClick={() => void tryAgain(id)}
           >
             {isRetried ? translate('Trying again…') : translate("That didn't work")}
-          </button>
+          </PlainButton>
         </div>
       )}
     </AssistantRow>

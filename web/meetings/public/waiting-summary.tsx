@@ -1,6 +1,6 @@
 import type { SibboDay } from '#shared/records/sibbo.ts';
 import text from '#web/foundation/look/text.module.css';
-import { Button } from '#web/foundation/ui/button.tsx';
+import { Button, PlainButton } from '#web/foundation/ui/button.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
@@ -40,14 +40,13 @@ export function WaitingSummary({ meeting, today, onHide, onLeave }: WaitingSumma
             : translate('Sibbo wrote it up. Nothing is posted until you approve it.')}
         </small>
         <p>
-          <button
-            type="button"
+          <PlainButton
             className={`${text.link} ${text.small}`}
             disabled={hiding.isPending}
             onClick={() => hiding.mutate()}
           >
             {translate('Not now')}
-          </button>
+          </PlainButton>
         </p>
       </div>
       <Button

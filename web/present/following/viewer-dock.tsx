@@ -14,6 +14,7 @@ import { downloadFile } from '#web/files/public/download-file.ts';
 import { countText } from '#web/foundation/format.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import { useStorePart } from '#web/foundation/store.ts';
+import { PlainButton } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import type { Follower, Following, Slides } from './follower.ts';
 import style from './viewer-dock.module.css';
@@ -143,9 +144,8 @@ function Control({
   onPress,
 }: ControlProps) {
   return (
-    <button
+    <PlainButton
       ref={ref}
-      type="button"
       aria-label={label}
       title={label}
       aria-pressed={isOn}
@@ -157,7 +157,7 @@ function Control({
       {icon}
       <small aria-hidden="true">{word}</small>
       {badge > 0 && <i aria-hidden="true">{countText(badge)}</i>}
-    </button>
+    </PlainButton>
   );
 }
 

@@ -8,6 +8,7 @@ import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
 import { Avatar } from '#web/foundation/ui/avatar.tsx';
+import { PlainButton } from '#web/foundation/ui/button.tsx';
 import { useFailureToast } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
 import { placeIn, useUnreadMessages } from '../organizations.ts';
@@ -26,9 +27,8 @@ export function PhoneOrganizations() {
         const isCurrent = id === me.organization?.id;
         const count = unread.get(id) ?? 0;
         return (
-          <button
+          <PlainButton
             key={id}
-            type="button"
             className={classes(panel.row, style.row)}
             aria-current={isCurrent || undefined}
             disabled={switchingTo !== null}
@@ -47,7 +47,7 @@ export function PhoneOrganizations() {
               </span>
             )}
             {isCurrent && <Check role="img" aria-label={translate('Current')} aria-hidden={false} />}
-          </button>
+          </PlainButton>
         );
       })}
       <Link to="/app/new-organization" className={classes(panel.row, style.action)}>

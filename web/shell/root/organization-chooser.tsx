@@ -3,6 +3,7 @@ import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
 import { roleLabel } from '#web/foundation/people.tsx';
 import { Avatar } from '#web/foundation/ui/avatar.tsx';
+import { PlainButton } from '#web/foundation/ui/button.tsx';
 import { Spinner } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { AuthCard } from '#web/foundation/ui/page.tsx';
@@ -33,8 +34,7 @@ export function OrganizationChooser() {
       <ul className={style.list}>
         {me.organizations.map(({ id, name, role }) => (
           <li key={id}>
-            <button
-              type="button"
+            <PlainButton
               className={style.choice}
               disabled={chosen !== undefined}
               aria-busy={chosen === id || undefined}
@@ -46,7 +46,7 @@ export function OrganizationChooser() {
                 <span className={`${text.small} ${text.muted}`}>{roleLabel(role)}</span>
               </span>
               {chosen === id && <Spinner />}
-            </button>
+            </PlainButton>
           </li>
         ))}
       </ul>

@@ -7,6 +7,7 @@ import { EmojiButton } from '#web/foundation/compose/emoji-button.tsx';
 import { rememberEmoji } from '#web/foundation/compose/recent-emoji.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import { useMe } from '#web/foundation/me.tsx';
+import { PlainButton } from '#web/foundation/ui/button.tsx';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate, withCommas } from '#web/foundation/words.ts';
@@ -94,8 +95,7 @@ function Chip({ reaction: { emoji, count, people }, isBusy, onRemove }: ChipProp
     );
   }
   return (
-    <button
-      type="button"
+    <PlainButton
       aria-pressed="true"
       className={controls.chip}
       title={names}
@@ -103,6 +103,6 @@ function Chip({ reaction: { emoji, count, people }, isBusy, onRemove }: ChipProp
       onClick={onRemove}
     >
       {words}
-    </button>
+    </PlainButton>
   );
 }

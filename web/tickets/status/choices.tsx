@@ -3,6 +3,7 @@ import type { TicketChange } from '#shared/rules/tickets.ts';
 import { PRIORITIES, PRIORITY_LABELS, type Priority, STATUS_LABELS } from '#shared/vocabulary/tickets.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import { useCategories } from '#web/foundation/queries.ts';
+import { PlainButton } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { InlineSelect } from './inline-select.tsx';
 
@@ -25,15 +26,14 @@ export function StatusButtons({ ticket, saving, isSaving, choose }: ChoiceProps)
   return (
     <div role="group" aria-label={translate('Status')} className={controls.segments}>
       {STATUS_BUTTONS.map(({ status, label }) => (
-        <button
+        <PlainButton
           key={status}
-          type="button"
           aria-pressed={shown === status}
           disabled={!ticket.can.discuss || isSaving}
           onClick={() => choose({ status })}
         >
           {label()}
-        </button>
+        </PlainButton>
       ))}
     </div>
   );

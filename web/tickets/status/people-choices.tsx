@@ -4,6 +4,7 @@ import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
 import { usePeople } from '#web/foundation/queries.ts';
+import { PlainButton } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { customerLabel } from '../public/customer-label.ts';
 import type { ChoiceProps } from './choices.tsx';
@@ -32,14 +33,13 @@ export function AssigneeSelect({ ticket, saving, isSaving, choose }: ChoiceProps
         can.discuss &&
         me &&
         chosen !== me && (
-          <button
-            type="button"
+          <PlainButton
             className={classes(text.link, text.small)}
             disabled={isSaving}
             onClick={() => choose({ assigneeMembershipId: me })}
           >
             {translate('Take it')}
-          </button>
+          </PlainButton>
         )
       }
       onChoose={(id) => choose({ assigneeMembershipId: id || null })}

@@ -4,6 +4,7 @@ import type { TicketChange } from '#shared/rules/tickets.ts';
 import { formatDateTime } from '#web/foundation/format.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
+import { PlainButton } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
@@ -46,14 +47,13 @@ export function TicketStatusPanel({ ticket }: { ticket: Ticket }) {
         <CategorySelect {...choice} />
       </div>
       {can.discuss && !internal && (
-        <button
-          type="button"
+        <PlainButton
           className={classes(text.link, text.small, style.spam)}
           disabled={isPending}
           onClick={() => choice.choose({ status: status === 'spam' ? 'needs_reply' : 'spam' })}
         >
           {status === 'spam' ? translate('Not spam') : translate('Mark as spam')}
-        </button>
+        </PlainButton>
       )}
       {lead && (
         <p className={classes(text.small, text.soft)}>

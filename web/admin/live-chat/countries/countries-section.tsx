@@ -8,6 +8,7 @@ import controls from '#web/foundation/look/controls.module.css';
 import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { byName } from '#web/foundation/name-order.ts';
+import { PlainButton } from '#web/foundation/ui/button.tsx';
 import { Select } from '#web/foundation/ui/fields.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { currentLanguage, translate } from '#web/foundation/words.ts';
@@ -58,15 +59,14 @@ export function LiveChatCountriesSection({
           return (
             <li key={code} className={controls.chip}>
               {nameOf(code)}
-              <button
-                type="button"
+              <PlainButton
                 title={label}
                 aria-label={label}
                 disabled={chosen.length === 1}
                 onClick={() => remove(code)}
               >
                 <X />
-              </button>
+              </PlainButton>
             </li>
           );
         })}

@@ -1,8 +1,9 @@
 /** What stands around both puzzles. */
+
 import type { GroupViews } from '#shared/records/group-games.ts';
+import { Button } from '#web/foundation/ui/button.tsx';
 import { translate, withDots } from '#web/foundation/words.ts';
 import { nameOf } from '../board-props.ts';
-import { RestingButton } from '../resting-button.tsx';
 import style from './puzzle.module.css';
 
 type View = Omit<GroupViews['cages'], 'size' | 'cages'>;
@@ -67,18 +68,18 @@ export const NumberKeys = ({
   <div role="group" aria-label={translate('Numbers')} className={style.keys}>
     <span className={style.digits}>
       {Array.from({ length: side }, (_, place) => place + 1).map((digit) => (
-        <RestingButton key={digit} variant="secondary" size="md" rests={!isOn} onClick={() => onType(digit)}>
+        <Button key={digit} variant="secondary" disabled={!isOn} onClick={() => onType(digit)}>
           {digit}
-        </RestingButton>
+        </Button>
       ))}
     </span>
-    <RestingButton variant="ghost" size="md" rests={!isOn} onClick={() => onType(0)}>
+    <Button variant="ghost" disabled={!isOn} onClick={() => onType(0)}>
       {translate('Clear')}
-    </RestingButton>
+    </Button>
     {isPencil !== undefined && (
-      <RestingButton variant="ghost" size="md" aria-pressed={isPencil} rests={!canPencil} onClick={onPencil}>
+      <Button variant="ghost" aria-pressed={isPencil} disabled={!canPencil} onClick={onPencil}>
         {isPencil ? translate('Pencil on') : translate('Pencil')}
-      </RestingButton>
+      </Button>
     )}
   </div>
 );
@@ -91,14 +92,19 @@ type HelpProps = {
 
 export const PuzzleHelp = ({ hintsLeft: count, isOn, onHelp }: HelpProps) => (
   <div className={style.help}>
-    <RestingButton variant="secondary" rests={!isOn || count === 0} onClick={() => onHelp({ type: 'hint' })}>
+    <Button
+      size="sm"
+      variant="secondary"
+      disabled={!isOn || count === 0}
+      onClick={() => onHelp({ type: 'hint' })}
+    >
       {translate('Hint ({count} left)', { count })}
-    </RestingButton>
-    <RestingButton variant="secondary" rests={!isOn} onClick={() => onHelp({ type: 'check' })}>
+    </Button>
+    <Button size="sm" variant="secondary" disabled={!isOn} onClick={() => onHelp({ type: 'check' })}>
       {translate('Check')}
-    </RestingButton>
-    <RestingButton variant="ghost" rests={!isOn} onClick={() => onHelp({ type: 'give_up' })}>
+    </Button>
+    <Button size="sm" variant="ghost" disabled={!isOn} onClick={() => onHelp({ type: 'give_up' })}>
       {translate('Give up')}
-    </RestingButton>
+    </Button>
   </div>
 );

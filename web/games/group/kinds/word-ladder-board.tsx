@@ -1,7 +1,7 @@
+import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { AnswerForm } from '../answer-form.tsx';
 import { type BoardProps, youOrName } from '../board-props.ts';
-import { RestingButton } from '../resting-button.tsx';
 import style from './race.module.css';
 import { RaceClock } from './race-parts.tsx';
 
@@ -52,14 +52,9 @@ export function WordLadderBoard({ view, me, canMove, left, names, send }: BoardP
             isReady={(word) => FOUR_LETTERS.test(word)}
             onSend={(word) => send({ type: 'step', word: word.toLowerCase() })}
           />
-          <RestingButton
-            variant="ghost"
-            size="md"
-            rests={count === 0}
-            onClick={() => void send({ type: 'undo' })}
-          >
+          <Button variant="ghost" disabled={count === 0} onClick={() => void send({ type: 'undo' })}>
             {translate('Undo')}
-          </RestingButton>
+          </Button>
         </div>
       )}
       {results ? (

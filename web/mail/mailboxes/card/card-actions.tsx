@@ -8,7 +8,6 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { BrowserWaitNotice } from '../../public/browser-wait-notice.tsx';
 import { MySignatureButton } from '../../signature/my-signature-button.tsx';
@@ -70,7 +69,6 @@ export function CardActions({ mailbox, manages, isOwn, children }: CardActionsPr
   });
   const connect = useConnectMailbox();
   const isConnecting = connect.waitsFor !== undefined;
-  const rememberFocus = useFocusBack(checking.isPending || pausing.isPending || isConnecting);
   const small = { variant: 'secondary', size: 'sm' } as const;
   const reconnectLabel =
     status === 'failing'
@@ -84,23 +82,13 @@ export function CardActions({ mailbox, manages, isOwn, children }: CardActionsPr
             {...small}
             icon={<ProviderMark provider={connection} />}
             busy={isConnecting}
-            onClick={() => {
-              rememberFocus();
-              connect.connect({ provider: connection, mailboxId: id });
-            }}
+            onClick={() => connect.connect({ provider: connection, mailboxId: id })}
           >
             {reconnectLabel}
           </Button>
         )}
         {manages && inbound === 'imap' && !isPending && (
-          <Button
-            {...small}
-            busy={checking.isPending}
-            onClick={() => {
-              rememberFocus();
-              checking.mutate();
-            }}
-          >
+          <Button {...small} busy={checking.isPending} onClick={() => checking.mutate()}>
             {translate('Check for mail now')}
           </Button>
         )}
@@ -131,14 +119,7 @@ export function CardActions({ mailbox, manages, isOwn, children }: CardActionsPr
           </Button>
         )}
         {(manages || (isOwn && !isPending)) && (
-          <Button
-            {...small}
-            busy={pausing.isPending}
-            onClick={() => {
-              rememberFocus();
-              pausing.mutate(status !== 'paused');
-            }}
-          >
+          <Button {...small} busy={pausing.isPending} onClick={() => pausing.mutate(status !== 'paused')}>
             {status === 'paused' ? translate('Resume') : translate('Pause')}
           </Button>
         )}
