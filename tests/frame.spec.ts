@@ -97,3 +97,42 @@ test('on a narrow window Home, You and the bottom bar take over', async ({ team 
   await page.setViewportSize({ width: 1200, height: 800 });
   await expect(page).toHaveURL('/app/organization');
 });
+
+test('whoever goes elsewhere while something is made stays there', async ({ team }) => {
+  const { page } = await team.join('Ann');
+  await page.goto('/app');
+  const sidebar = page.getByLabel('Sidebar', { exact: true });
+  const made: [makes: string, open: string, field: string, send: string, ended: () => Promise<void>][] = [
+    [
+      '**/chat/channels',
+      'New channel',
+      'Name',
+      'Make channel',
+      () => expect(sidebar.getByRole('link', { name: 'cakes' })).toBeVisible(),
+    ],
+    [
+      '**/tickets',
+      'New ticket',
+      'Subject',
+      'Create ticket',
+      () => expect(page.getByText(/^Ticket #\d+ created$/)).toBeVisible(),
+    ],
+  ];
+  for (const [makes, open, field, send, ended] of made) {
+    await sidebar.getByRole('link', { name: 'Inbox' }).click();
+    const answer = Promise.withResolvers<void>();
+    await page.route(makes, async (route) => {
+      await answer.promise;
+      await route.continue();
+    });
+    await page.getByRole('button', { name: open }).first().click();
+    await page.getByLabel(field, { exact: true }).fill('cakes');
+    await page.getByRole('button', { name: send }).click();
+    await page.goBack();
+    await expect(page).toHaveURL('/app');
+    answer.resolve();
+    await ended();
+    await expect(page.getByRole('dialog')).toBeHidden();
+    await expect(page).toHaveURL('/app');
+  }
+});

@@ -86,11 +86,9 @@ function Move({ checkinId, move }: { checkinId: string; move: CheckinMove }) {
   const canWork = useCan()('ticket.work');
   const navigate = useNavigate();
   const dismissing = useMutation({ mutationFn: () => settleMove(checkinId, id, 'dismissed') });
-  const open = () => {
-    // Whoever goes there does not wait for it.
-    if (canWork) settleMove(checkinId, id, 'done').catch(() => {});
-    void navigate(`/app/tickets/${ticket?.id}`);
-  };
+  // Whoever goes there does not wait for it.
+  const settle = () => void (canWork && settleMove(checkinId, id, 'done').catch(() => {}));
+  const open = () => void navigate(`/app/tickets/${ticket?.id}`);
   return (
     <li>
       <p dir="auto">{words}</p>
@@ -100,9 +98,18 @@ function Move({ checkinId, move }: { checkinId: string; move: CheckinMove }) {
         </p>
       )}
       <div className={style.buttons}>
-        {ticket && kind === 'reply' && canWork && <DraftButton ticketId={ticket.id} onDone={open} />}
+        {ticket && kind === 'reply' && canWork && (
+          <DraftButton ticketId={ticket.id} onDrafted={settle} onOpen={open} />
+        )}
         {ticket && (
-          <Button size="sm" variant="secondary" onClick={open}>
+          <Button
+            size="sm"
+            variant="secondary"
+            onClick={() => {
+              settle();
+              open();
+            }}
+          >
             {translate('Open')}
           </Button>
         )}
@@ -123,11 +130,18 @@ function Move({ checkinId, move }: { checkinId: string; move: CheckinMove }) {
   );
 }
 
-function DraftButton({ ticketId, onDone }: { ticketId: string; onDone: () => void }) {
+type DraftButtonProps = {
+  ticketId: string;
+  onDrafted: () => void;
+  /** Shows the draft, unless the person went elsewhere while it was written. */
+  onOpen: () => void;
+};
+
+function DraftButton({ ticketId, onDrafted, onOpen }: DraftButtonProps) {
   const toast = useToast();
   const drafting = useTicketHelp(ticketId, () => {
     toast(translate('Draft ready on the ticket. Check it before sending.'));
-    onDone();
+    onDrafted();
   });
   return (
     <>
@@ -135,7 +149,7 @@ function DraftButton({ ticketId, onDone }: { ticketId: string; onDone: () => voi
         size="sm"
         variant="secondary"
         busy={drafting.isPending}
-        onClick={() => drafting.mutate({ task: 'draft_reply' })}
+        onClick={() => drafting.mutate({ task: 'draft_reply' }, { onSuccess: onOpen })}
       >
         {translate('Draft a reply')}
       </Button>

@@ -8,6 +8,7 @@ import { formatBoardCode } from '#shared/vocabulary/boards.ts';
 import { formatDateTime } from '#web/foundation/format.ts';
 import text from '#web/foundation/look/text.module.css';
 import { useCan } from '#web/foundation/me.tsx';
+import { notePlace } from '#web/foundation/note-place.ts';
 import { useVavadoSettings } from '#web/foundation/queries.ts';
 import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { EmptyState } from '#web/foundation/ui/empty-state.tsx';
@@ -55,9 +56,10 @@ function Boards({ isOn }: { isOn: boolean }) {
   const tv = usePendingTvCode();
   const showing = useMutation({
     mutationFn: ({ boardId, code }: { boardId: string; code: string }) => showOnTv(boardId, code),
-    onSuccess: (_, { boardId }) => {
+    onMutate: notePlace,
+    onSuccess: (_, { boardId }, isStillHere) => {
       tv.forget();
-      void navigate(`/app/lumra/${boardId}`);
+      if (isStillHere()) void navigate(`/app/lumra/${boardId}`);
     },
   });
   const [deleting, setDeleting] = useState<BoardSummary | null>(null);

@@ -14,10 +14,7 @@ type Props = {
 export function DeleteBoardDialog({ board, onClose, onDeleted }: Props) {
   const deletion = useMutation({
     mutationFn: deleteBoard,
-    onSuccess: () => {
-      onClose();
-      onDeleted?.();
-    },
+    onSuccess: onClose,
   });
   const close = () => {
     onClose();
@@ -41,7 +38,8 @@ export function DeleteBoardDialog({ board, onClose, onDeleted }: Props) {
       }
       confirmLabel={translate('Delete board')}
       busy={deletion.isPending}
-      onConfirm={() => board && deletion.mutate(board.id)}
+      // Nothing more for whoever went elsewhere meanwhile.
+      onConfirm={() => board && deletion.mutate(board.id, { onSuccess: onDeleted })}
       onCancel={close}
     />
   );

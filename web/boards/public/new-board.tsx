@@ -47,10 +47,7 @@ function NewBoardDrawer({ onClose, onMade, place, chosen, onChoose }: DrawerProp
   const request = useRef({ clientKey: newClientKey(), begins: '' });
   const making = useMutation({
     mutationFn: (board: Parameters<typeof makeBoard>[0]) => makeBoard(board),
-    onSuccess: ({ id }) => {
-      keepOnDevice(finishToKey, finishTo);
-      onMade(id);
-    },
+    onSuccess: () => keepOnDevice(finishToKey, finishTo),
   });
   const title = name.trim();
   const canStart = format !== null && title !== '' && finishTo !== '' && !making.isPending;
@@ -61,14 +58,11 @@ function NewBoardDrawer({ onClose, onMade, place, chosen, onChoose }: DrawerProp
     if (request.current.begins !== begins) request.current = { clientKey: newClientKey(), begins };
     const { clientKey } = request.current;
     const words = Object.fromEntries(templateWords(format).map((word) => [word, unmarked(translate(word))]));
-    making.mutate({
-      title,
-      format,
-      finishTo,
-      clientKey,
-      words,
-      ...(format === 'calendar' && inMonth(start)),
-    });
+    making.mutate(
+      { title, format, finishTo, clientKey, words, ...(format === 'calendar' && inMonth(start)) },
+      // Not for whoever closed the sheet or went elsewhere meanwhile.
+      { onSuccess: ({ id }) => onMade(id) },
+    );
   };
   const pick = (next: BoardFormat) => {
     setFormat(next);

@@ -1,6 +1,7 @@
 import { useMutation } from '@tanstack/react-query';
 import { useNavigate } from 'react-router';
 import { channelSlug } from '#shared/vocabulary/chat.ts';
+import { notePlace } from '#web/foundation/note-place.ts';
 import { TextArea } from '#web/foundation/ui/fields.tsx';
 import { FormSheet } from '#web/foundation/ui/form-sheet.tsx';
 import { useUnsentForm } from '#web/foundation/unsent-form.tsx';
@@ -12,7 +13,7 @@ const NOTHING = { name: '', description: '', isPrivate: false };
 
 export function NewChannelDialog({ onClose }: { onClose: () => void }) {
   const navigate = useNavigate();
-  const { form, change, clear } = useUnsentForm('new-channel', NOTHING);
+  const { form, change, clear, store } = useUnsentForm('new-channel', NOTHING);
   const { name, description, isPrivate } = form;
   const leave = () => {
     clear();
@@ -20,9 +21,12 @@ export function NewChannelDialog({ onClose }: { onClose: () => void }) {
   };
   const making = useMutation({
     mutationFn: () => makeChannel({ name, description, private: isPrivate }),
-    onSuccess: ({ id }) => {
+    onMutate: () => ({ submitted: store.get(), isStillHere: notePlace() }),
+    onSuccess: ({ id }, _, { submitted, isStillHere }) => {
+      // Whoever went elsewhere and came back may have begun another one by then.
+      if (store.get() !== submitted) return;
       leave();
-      void navigate(`/app/chat/${id}`);
+      if (isStillHere()) void navigate(`/app/chat/${id}`);
     },
   });
   return (

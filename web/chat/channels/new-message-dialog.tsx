@@ -4,6 +4,7 @@ import { useNavigate } from 'react-router';
 import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import { useMe } from '#web/foundation/me.tsx';
+import { notePlace } from '#web/foundation/note-place.ts';
 import { usePeople } from '#web/foundation/queries.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Drawer } from '#web/foundation/ui/dialogs.tsx';
@@ -27,16 +28,18 @@ export function NewMessageDialog({ onClose }: { onClose: () => void }) {
   const navigate = useNavigate();
   const formId = useId();
   const [recipients, setRecipients] = useState<Recipients>([]);
-  const opening = useMutation({
-    mutationFn: openDirect,
-    onSuccess: ({ id }) => {
-      onClose();
-      void navigate(`/app/chat/${id}`);
-    },
-  });
+  const opening = useMutation({ mutationFn: openDirect });
   const submit = (event: SubmitEvent) => {
     event.preventDefault();
-    if (recipients.length > 0) opening.mutate(recipients === 'self' ? [] : recipients);
+    if (recipients.length === 0) return;
+    const isStillHere = notePlace();
+    opening.mutate(recipients === 'self' ? [] : recipients, {
+      // Not once the sheet is closed.
+      onSuccess: ({ id }) => {
+        onClose();
+        if (isStillHere()) void navigate(`/app/chat/${id}`);
+      },
+    });
   };
   return (
     <Drawer

@@ -6,6 +6,7 @@ import { MOST_PINNED_PEOPLE } from '#shared/vocabulary/chat.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
+import { notePlace } from '#web/foundation/note-place.ts';
 import { PersonAvatar } from '#web/foundation/people.tsx';
 import { usePeople } from '#web/foundation/queries.ts';
 import { Menu, type MenuTrigger } from '#web/foundation/ui/menu.tsx';
@@ -84,10 +85,11 @@ type FaceProps = { person: SpeedDialPerson; size: number; onPin: (pinning: Pinni
 function Face({ person, size, onPin }: FaceProps) {
   const { membershipId, name, pinned, conversationId } = person;
   const navigate = useNavigate();
-  const open = useAction(
-    async () => conversationId ?? (await openDirect([membershipId])).id,
-    (id) => navigate(`/app/chat/${id}`),
-  );
+  const open = useAction(async () => {
+    const isStillHere = notePlace();
+    const id = conversationId ?? (await openDirect([membershipId])).id;
+    if (isStillHere()) await navigate(`/app/chat/${id}`);
+  });
   const short = firstName(name);
   return (
     <Menu

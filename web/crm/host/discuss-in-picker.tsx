@@ -42,10 +42,7 @@ export function DiscussInPicker({ share: { token, card }, onClose }: DiscussInPi
     if (pathname !== path) void navigate(path);
     onClose();
   };
-  const beginning = useMutation({
-    mutationFn: (membershipId: string) => openDirect([membershipId]),
-    onSuccess: ({ id }) => goTo(id),
-  });
+  const beginning = useMutation({ mutationFn: (membershipId: string) => openDirect([membershipId]) });
 
   const filter = typed.trim();
   const found = buildShareTargets(side, people, me).filter(
@@ -62,7 +59,10 @@ export function DiscussInPicker({ share: { token, card }, onClose }: DiscussInPi
         disabled={isPerson(target) && beginning.isPending}
         onClick={() => {
           if (target.kind === 'conversation') goTo(target.conversation.id);
-          if (target.kind === 'person') beginning.mutate(target.person.membershipId);
+          if (target.kind === 'person') {
+            // Not once the sheet is closed.
+            beginning.mutate(target.person.membershipId, { onSuccess: ({ id }) => goTo(id) });
+          }
         }}
       >
         <TargetPicture target={target} />

@@ -8,6 +8,7 @@ import { postCard } from '#web/chat/public/post-card.ts';
 import { buildShareTargets, resolveShareTarget } from '#web/chat/public/share-targets.ts';
 import { useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
 import { useMe } from '#web/foundation/me.tsx';
+import { notePlace } from '#web/foundation/note-place.ts';
 import { usePeople } from '#web/foundation/queries.ts';
 import { attemptsByName, sendOnce } from '#web/foundation/send-once.ts';
 import { type GameKind, isGroupGame } from '../catalogue.ts';
@@ -95,10 +96,11 @@ export function useInvitation(
       );
       return into;
     },
-    onSuccess: (into) => {
+    onMutate: notePlace,
+    onSuccess: (into, _, isStillHere) => {
       void readRecessTimeAgain();
       onClose();
-      if (into && !given) void navigate(`/app/chat/${into.id}`);
+      if (into && !given && isStillHere()) void navigate(`/app/chat/${into.id}`);
     },
   });
   return {

@@ -3,6 +3,7 @@ import { useNavigate } from 'react-router';
 import type { Uploads } from '#web/files/public/sending/uploads.ts';
 import { ApiError, wasRefused } from '#web/foundation/api.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
+import { notePlace } from '#web/foundation/note-place.ts';
 import { errorText } from '#web/foundation/ui/errors.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -42,7 +43,8 @@ export function useSendEmail(form: EmailForm, uploads: Uploads, prepared?: Prepa
       if (prepared) return sendPreparedEmail(prepared.item.id, email);
       return sendEmail({ ...email, ...(sendAt !== undefined && { sendAt }), ...(draft && { draft }) });
     },
-    onSuccess: async ({ held, ticket, failed }, { to }) => {
+    onMutate: notePlace,
+    onSuccess: async ({ held, ticket, failed }, { to }, isStillHere) => {
       const wasOpen = isOpen();
       if (held) {
         const files = uploads.ready;
@@ -62,7 +64,7 @@ export function useSendEmail(form: EmailForm, uploads: Uploads, prepared?: Prepa
       if (!wasOpen) return;
       if (prepared) prepared.onSent(!failed);
       else closeComposer();
-      if (!held && ticket) await navigate(`/app/tickets/${ticket.id}`);
+      if (!held && ticket && isStillHere()) await navigate(`/app/tickets/${ticket.id}`);
     },
     onError: (error) => {
       if (error instanceof ApiError && error.status === 409) {

@@ -2,6 +2,7 @@ import { useMutation } from '@tanstack/react-query';
 import { useNavigate } from 'react-router';
 import type { ScheduledEmail } from '#shared/records/emails.ts';
 import type { TicketHold } from '#shared/records/messages.ts';
+import { notePlace } from '#web/foundation/note-place.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { hasGone } from '../holds/use-hold-actions.ts';
@@ -36,11 +37,12 @@ export function useScheduledEmailActions(email: ScheduledEmail) {
         await applyTicket(ticket);
         return { hasFailed: ticket.messages.at(-1)?.delivery === 'failed' };
       },
-      onSuccess: async (sent) => {
+      onMutate: notePlace,
+      onSuccess: async (sent, _, isStillHere) => {
         if ('hasFailed' in sent) {
           if (sent.hasFailed) toast(translate('The email was not sent'), 'error');
           else toast(translate('Email sent to {email}', { email: to[0] ?? '' }));
-        } else if (sent.ticket) await navigate(`/app/tickets/${sent.ticket.id}`);
+        } else if (sent.ticket && isStillHere()) await navigate(`/app/tickets/${sent.ticket.id}`);
       },
       ...always,
     }),

@@ -2,6 +2,7 @@ import { useNavigate } from 'react-router';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { formatDateTime } from '#web/foundation/format.ts';
 import { useMe } from '#web/foundation/me.tsx';
+import { notePlace } from '#web/foundation/note-place.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
@@ -17,11 +18,15 @@ export function TicketGuestsPanel({ ticket }: { ticket: Ticket }) {
   const toast = useToast();
   const navigate = useNavigate();
   const removing = useAction(
-    (membershipId: string) => removeGuest(id, membershipId),
-    (_, membershipId) => {
+    async (membershipId: string) => {
+      const isStillHere = notePlace();
+      await removeGuest(id, membershipId);
+      return isStillHere;
+    },
+    (isStillHere, membershipId) => {
       if (membershipId === me) {
         toast(translate('You left the ticket.'));
-        void navigate('/app/inbox');
+        if (isStillHere()) void navigate('/app/inbox');
         return;
       }
       const name = guests.find((guest) => guest.membershipId === membershipId)?.name ?? translate('They');

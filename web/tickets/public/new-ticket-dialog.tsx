@@ -1,7 +1,6 @@
 import { useMutation } from '@tanstack/react-query';
 import { useId, useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
-import type { Ticket } from '#shared/records/tickets.ts';
 import { PRIORITIES, PRIORITY_LABELS, type Priority, TICKET_LIMITS } from '#shared/vocabulary/tickets.ts';
 import { useKeptFiles } from '#web/files/public/kept-files.ts';
 import { AttachButton } from '#web/files/public/sending/attach-button.tsx';
@@ -16,6 +15,7 @@ import controls from '#web/foundation/look/controls.module.css';
 import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
+import { notePlace } from '#web/foundation/note-place.ts';
 import { useCategories, usePeople } from '#web/foundation/queries.ts';
 import { useStore } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
@@ -56,9 +56,10 @@ export function NewTicketDialog({ onClose, client, subject: given = '' }: NewTic
   const navigate = useNavigate();
 
   const creating = useMutation({
-    mutationFn: async (): Promise<Ticket> => {
+    mutationFn: async () => {
       const clientKey = store.get().clientKey || newClientKey();
       store.set((typed) => ({ ...typed, clientKey }));
+      const submitted = store.get();
       const fileIds = uploads.ready.map(({ id }) => id);
       const { ticket } = await createTicket({
         subject,
@@ -68,21 +69,27 @@ export function NewTicketDialog({ onClose, client, subject: given = '' }: NewTic
         categoryId,
         fileIds,
         clientKey,
-        insteadOf: [...store.get().earlierKeys],
+        insteadOf: [...submitted.earlierKeys],
       });
-      return ticket;
+      return { ...ticket, submitted };
     },
-    onSuccess: async ({ id, number }) => {
-      uploads.clear(uploads.ready);
-      store.set(NOTHING);
+    onMutate: notePlace,
+    onSuccess: async ({ id, number, submitted }, _, isStillHere) => {
+      // Whoever went elsewhere and came back may have written on by then.
+      const isSame = store.get() === submitted;
+      if (isSame) {
+        uploads.clear(uploads.ready);
+        store.set(NOTHING);
+      }
       if (client && linksClient) {
         await linkClient(id, client.id).catch(() =>
           toast(translate('Created, but linking to the client failed'), 'error'),
         );
       }
       toast(translate('Ticket #{number} created', { number }));
+      if (!isSame) return;
       onClose();
-      void navigate(`/app/tickets/${id}`);
+      if (isStillHere()) void navigate(`/app/tickets/${id}`);
     },
   });
   const isBusy = creating.isPending;

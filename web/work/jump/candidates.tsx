@@ -1,7 +1,6 @@
 /** Where the jump box can lead, and what of it answers what was typed. */
 import { Compass, Mailbox, Search, TicketIcon, UserRound, UsersRound } from 'lucide-react';
 import { type ReactNode, useMemo } from 'react';
-import { useNavigate } from 'react-router';
 import type { Conversation } from '#shared/records/chat.ts';
 import type { Person } from '#shared/records/people.ts';
 import { openDirect } from '#web/chat/public/queries.ts';
@@ -136,12 +135,5 @@ const searchRow = (text: string): Candidate => ({
 /** The field may cut a sign of two units in half. */
 const searchPath = (text: string) => `/app/search?q=${encodeURIComponent(text.toWellFormed())}`;
 
-/** Leads there. */
-export function useJumpTo(): (candidate: Candidate, onClose: () => void) => Promise<void> {
-  const navigate = useNavigate();
-  return async ({ path }, onClose) => {
-    const target = typeof path === 'string' ? path : await path();
-    onClose();
-    await navigate(target);
-  };
-}
+export const pathOf = async ({ path }: Candidate): Promise<string> =>
+  typeof path === 'string' ? path : path();

@@ -1,12 +1,14 @@
 import { type KeyboardEvent, type MouseEvent, useEffect, useId, useRef, useState } from 'react';
+import { useNavigate } from 'react-router';
 import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
 import { useIsGuest } from '#web/foundation/me.tsx';
+import { notePlace } from '#web/foundation/note-place.ts';
 import { Spinner } from '#web/foundation/ui/loading.tsx';
 import { Modal } from '#web/foundation/ui/modal.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
-import { type Candidate, rowsFor, useCandidates, useJumpTo } from './candidates.tsx';
+import { type Candidate, pathOf, rowsFor, useCandidates } from './candidates.tsx';
 import style from './jump.module.css';
 
 type JumpDialogProps = {
@@ -41,8 +43,8 @@ function JumpBox({ asked, typedAhead, onClose }: JumpBoxProps) {
   const [typed, setTyped] = useState(typedAhead);
   const [active, setActive] = useState(0);
   const rows = rowsFor(typed, useCandidates(), useIsGuest());
-  const jumpTo = useJumpTo();
-  const jumping = useAction((candidate: Candidate) => jumpTo(candidate, onClose));
+  const navigate = useNavigate();
+  const jumping = useAction(pathOf);
   const isMoved = usePointerMoves();
   // Whoever asks for it once more goes on in the box.
   useEffect(() => {
@@ -51,7 +53,15 @@ function JumpBox({ asked, typedAhead, onClose }: JumpBoxProps) {
 
   const at = Math.min(active, rows.length - 1);
   const jump = (row: Candidate | undefined) => {
-    if (row && !jumping.isPending) jumping.mutate(row);
+    if (!row || jumping.isPending) return;
+    const isStillHere = notePlace();
+    jumping.mutate(row, {
+      // Not once the box is closed.
+      onSuccess: (path) => {
+        onClose();
+        if (isStillHere()) void navigate(path);
+      },
+    });
   };
   function onKeyDown(event: KeyboardEvent) {
     // Enter also ends a word of an input method.
