@@ -103,20 +103,38 @@ export class Session
   }
 }
 
+/** A file that is being saved. The browser does not tell who ended it: nobody can, so it broke off. */
+class DownloadItem
+  extends EventEmitter
+  implements Partial<Omit<Electron.DownloadItem, keyof NodeJS.EventEmitter>>
+{
+  readonly getFilename: () => string;
+
+  constructor(name: string) {
+    super();
+    this.getFilename = () => name;
+  }
+}
+
 /** Files that pages saved, or that the app saved from them. */
 export const downloads: { url: string; path: string; finished: boolean }[] = [];
 
 export async function keepDownloads(browser: Target): Promise<void> {
   const folder = app.getPath('downloads');
-  const started = new Map<string, (typeof downloads)[number]>();
+  const started = new Map<string, { download: (typeof downloads)[number]; item: DownloadItem }>();
   browser.on('Browser.downloadWillBegin', ({ guid, url, suggestedFilename }) => {
     const download = { url: inApp(url), path: join(folder, suggestedFilename), finished: false };
-    started.set(guid, download);
+    const item = new DownloadItem(suggestedFilename);
+    started.set(guid, { download, item });
     downloads.push(download);
+    defaultSession.emit('will-download', {}, item);
   });
   browser.on('Browser.downloadProgress', ({ guid, state, filePath }) => {
-    const download = started.get(guid);
-    if (download && state === 'completed') Object.assign(download, { path: filePath, finished: true });
+    const { download, item } = started.get(guid) ?? {};
+    if (!download || state === 'inProgress') return;
+    started.delete(guid);
+    if (state === 'completed') Object.assign(download, { path: filePath, finished: true });
+    item?.emit('done', {}, state === 'completed' ? 'completed' : 'interrupted');
   });
   await browser.send('Browser.setDownloadBehavior', {
     behavior: 'allow',

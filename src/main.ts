@@ -7,6 +7,7 @@ import { resolve } from 'node:path';
 import { app, protocol, safeStorage, session } from 'electron';
 import { forwardWith } from './api.ts';
 import { openChannels } from './bridge.ts';
+import { watchDownloads } from './downloads.ts';
 import { linkIn, takeLink } from './links.ts';
 import { deviceId, registerDevice } from './push-device.ts';
 import { allowPermissions, serveApp } from './serve.ts';
@@ -86,6 +87,7 @@ async function startShell(): Promise<void> {
   onBadge((count) => showBadge(mainWindow(), count));
   serveApp();
   allowPermissions();
+  watchDownloads();
   openChannels();
   makeMenu(show, menuItems(), printPage);
   refreshTray = makeTray(show, menuItems);

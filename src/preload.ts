@@ -46,6 +46,9 @@ listen('varno:signed-out', () => {
   page.dispatchEvent(new Event('varno:signed-out'));
 });
 
+let tellFailedDownload: PageChannels['varno:download-failed'] | undefined;
+listen('varno:download-failed', (name) => tellFailedDownload?.(name));
+
 /** The newest, for a page that asks for them only after they came. */
 let cards: Popups | undefined;
 listen('varno:popup-cards', (shown) => {
@@ -69,6 +72,9 @@ const bridge: DesktopBridge = {
   onOpen: (open) => {
     navigate = open;
     for (const place of waiting.splice(0)) open(...place);
+  },
+  onDownloadFailed: (tell) => {
+    tellFailedDownload = tell;
   },
   listScreens: ask('varno:list-screens'),
   chooseScreen: ask('varno:choose-screen'),

@@ -47,6 +47,21 @@ test('news reach the person around a hidden window, in the language of their sys
   expect(await desktop.ended).toBe(0);
 });
 
+test('whoever saves a file is told when it breaks off', async ({ startDesktop, context: browser }) => {
+  const ann = makePerson(makeOrganization(), `Ann ${randomUUID()}`, 'owner');
+  const desktop = await startDesktop({ keyring: true });
+  const page = await desktop.page('/app');
+  await desktop.startAgain(await signInInBrowser(browser, await startSigningIn(desktop, page), ann));
+  await expect(page.locator('#main')).toBeVisible();
+  const save = (href: string, download: string) =>
+    page.evaluate((link) => Object.assign(document.createElement('a'), link).click(), { href, download });
+  await save('/api/health', 'health.json');
+  await expect.poll(async () => (await desktop.system.look()).downloads).toMatchObject([{ finished: true }]);
+  await save(`/api/v1/files/${randomUUID()}`, 'gone.pdf');
+  await expect(page.getByText('“gone.pdf” could not be downloaded. Try again.')).toBeVisible();
+  await expect(page.getByText(/could not be downloaded/)).toHaveCount(1);
+});
+
 test('a page that crashes opens again, away from what crashed it', async ({ startDesktop }) => {
   const { system, page } = await startDesktop();
   const first = await page('/app');

@@ -49,6 +49,8 @@ export type PageChannels = {
   'varno:open': (path: string, organizationId?: string) => void;
   'varno:signed-out': () => void;
   'varno:popup-cards': (shown: Popups) => void;
+  /** A file that was being saved broke off. */
+  'varno:download-failed': (name: string) => void;
 };
 
 type Ask<Channel extends keyof AskChannels> = (
@@ -69,6 +71,8 @@ export type DesktopBridge = {
   setBadge: SendChannels['varno:badge'];
   /** Takes the function that opens a path in the page, and hands it those that came before. */
   onOpen: (open: PageChannels['varno:open']) => void;
+  /** Takes the function that tells the person. */
+  onDownloadFailed: (tell: PageChannels['varno:download-failed']) => void;
   listScreens: Ask<'varno:list-screens'>;
   chooseScreen: Ask<'varno:choose-screen'>;
   showPopups: (cards: PopupCard[], prefs: PopupPrefs) => void;

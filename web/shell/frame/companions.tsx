@@ -8,6 +8,7 @@ import { onDemand } from '#web/foundation/on-demand.tsx';
 import { expectAnswerers } from '#web/foundation/openers.ts';
 import { useRememberRecentConversations } from '../feature-hooks.ts';
 import { parts } from '../features.ts';
+import { useTellFailedDownloads } from '../root/failed-downloads.ts';
 import { useOrgHistoryGuard } from '../root/history-guard.ts';
 import { useNotificationOpen } from '../root/notification-open.ts';
 import { useOrgSwitchedListener } from '../root/switch-organization.ts';
@@ -34,6 +35,7 @@ export function FrameCompanions() {
   useRememberRecentConversations(useChatSidebar().data);
   useKeepFirstSidebar();
   useTellCutPaste();
+  useTellFailedDownloads();
   const isGuest = useIsGuest();
   useEffect(() => expectAnswerers(!isGuest), [isGuest]);
   const isDrawn = useFirstDrawn();
