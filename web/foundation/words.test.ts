@@ -56,6 +56,7 @@ test('in a page from right to left, each value keeps its own order', async () =>
     '#{name} is now private': '#{name} خاصة الآن',
     ', ': '، ',
     'Posts in #sales, see https://example.com/a': 'ينشر في #sales، انظر https://example.com/a',
+    'Such as info@ or ann@example.com.': 'مثل info@ أو ann@example.com.',
   });
   const phone = '+44 20 7946 0018';
   const shown = () => [
@@ -65,6 +66,7 @@ test('in a page from right to left, each value keeps its own order', async () =>
     withDots([false, 'Ann']),
     translateAround('Call {phone}, {n}', 'phone', { n: 2 }),
     translate('Posts in #sales, see https://example.com/a'),
+    translate('Such as info@ or ann@example.com.'),
   ];
   expect(shown()).toEqual([
     'Call +44 20 7946 0018, 2',
@@ -73,6 +75,7 @@ test('in a page from right to left, each value keeps its own order', async () =>
     'Ann',
     ['Call ', ', 2'],
     'Posts in #sales, see https://example.com/a',
+    'Such as info@ or ann@example.com.',
   ]);
   await setLanguage('ar');
   expect(shown()).toEqual([
@@ -82,6 +85,7 @@ test('in a page from right to left, each value keeps its own order', async () =>
     '\u2068Ann\u2069',
     ['اتصل بـ ', '، 2'],
     'ينشر في \u2068#sales\u2069، انظر https://example.com/a',
+    'مثل \u2068info@\u2069 أو ann@example.com.',
   ]);
   expect(unmarked(withCommas(['Ann']))).toBe('Ann');
   // A list of names inside of a line still begins on the right.

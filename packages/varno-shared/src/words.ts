@@ -52,8 +52,12 @@ export function shownText(key: string): string {
   return bar < 0 ? key : key.slice(0, bar);
 }
 
-/** "#sales", "/recess", "[#1042]": in a text from right to left their sign would stand behind them. */
-export const SIGNED_WORD = /(?<![\w:/.])\[?[#@/]\w[\w-]*\]?/g;
+/**
+ * "#sales", "/recess", "[#1042]", ".zip", "info@", "https://": in a text from right to left their sign would stand at their
+ * other end.
+ */
+export const SIGNED_WORD =
+  /(?<![\w:/.])(?:\[?[#@/]\w[\w-]*\]?|\.[a-z]+|[\w-]+@(?![\w{])|https?:\/\/(?![\w{]))/g;
 
 /** What the table says for an English sentence, or that sentence where it says nothing, with its values filled in. */
 export function lookUp(table: WordTable, key: string, values?: WordValues): string {
