@@ -1,7 +1,7 @@
 import type { CSSProperties } from 'react';
 import { otherPlayer, type Seat } from '#shared/games/game-rules.ts';
 import { classes } from '#web/foundation/look/classes.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, withCommas } from '#web/foundation/words.ts';
 import { type BoardCell, BoardGrid } from '../grid/board-grid.tsx';
 import { useBefore } from '../grid/use-before.ts';
 import { activeSeat, type BoardProps } from './board-props.ts';
@@ -30,7 +30,7 @@ export function MancalaBoard({ board, sent, onMove, me, canMove, busy }: BoardPr
     const seeds = board.pits[seat][pit] ?? 0;
     const isLegal = seat === active && board.turn === seat && seeds > 0;
     return {
-      label: pitLabel(me, seat, { n: pit + 1, seeds }),
+      label: withSeeds(pitName(me, seat, pit + 1), seeds),
       className: classes(
         style.pit,
         isLegal && style.legal,
@@ -41,7 +41,7 @@ export function MancalaBoard({ board, sent, onMove, me, canMove, busy }: BoardPr
     };
   };
   const storeCell = (seat: Seat): BoardCell => ({
-    label: storeLabel(me, seat, { seeds: board.stores[seat] ?? 0 }),
+    label: withSeeds(storeName(me, seat), board.stores[seat] ?? 0),
     isStill: true,
     className: style.store,
     content: seedsIn(seat, STORE),
@@ -62,27 +62,19 @@ export function MancalaBoard({ board, sent, onMove, me, canMove, busy }: BoardPr
   );
 }
 
-function pitLabel(me: Seat | null, seat: Seat, values: { n: number; seeds: number }): string {
-  if (me === null) {
-    return seat === 0
-      ? translate('Host pit {n}, {seeds} seeds', values)
-      : translate('Opponent pit {n}, {seeds} seeds', values);
-  }
-  return seat === me
-    ? translate('Your pit {n}, {seeds} seeds', values)
-    : translate('Their pit {n}, {seeds} seeds', values);
+function pitName(me: Seat | null, seat: Seat, n: number): string {
+  if (me === null)
+    return seat === 0 ? translate('Host pit {n}', { n }) : translate('Opponent pit {n}', { n });
+  return seat === me ? translate('Your pit {n}', { n }) : translate('Their pit {n}', { n });
 }
 
-function storeLabel(me: Seat | null, seat: Seat, values: { seeds: number }): string {
-  if (me === null) {
-    return seat === 0
-      ? translate('Host store, {seeds} seeds', values)
-      : translate('Opponent store, {seeds} seeds', values);
-  }
-  return seat === me
-    ? translate('Your store, {seeds} seeds', values)
-    : translate('Their store, {seeds} seeds', values);
+function storeName(me: Seat | null, seat: Seat): string {
+  if (me === null) return seat === 0 ? translate('Host store') : translate('Opponent store');
+  return seat === me ? translate('Your store') : translate('Their store');
 }
+
+const withSeeds = (name: string, n: number): string =>
+  withCommas([name, n === 1 ? translate('1 seed') : translate('{n} seeds', { n })]);
 
 type Arrival = { seeds: number; step: number };
 

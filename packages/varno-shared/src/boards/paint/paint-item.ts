@@ -109,7 +109,7 @@ export function drawItem(paper: Paper, item: BoardItem, options: ItemDrawOptions
       drawShape(paper, item, dark);
       break;
     case 'frame':
-      drawFrame(paper, item, dark);
+      drawFrame(paper, item, dark, scale / (options.dpr ?? 1));
       break;
     case 'image':
       drawImage(paper, item, options.images?.get(item.data.fileId));
@@ -215,9 +215,16 @@ function drawLineText(paper: Paper, { x, y, w, h, data }: ItemOf<'shape'>, colou
 export const wrapLines = (paper: Paper, text: string, width: number): string[] =>
   wrapText(textMeasurer(paper, { weight: 600, italic: false }), text, 20, Math.max(1, width));
 
-function drawFrame(paper: Paper, frame: ItemOf<'frame'>, dark: boolean): void {
-  const { x, y, w, data } = frame;
-  const size = Math.round(Math.max(24, Math.min(110, 0.045 * w)));
+/** In screen pixels. */
+const READABLE_LABEL = 13;
+
+function drawFrame(paper: Paper, frame: ItemOf<'frame'>, dark: boolean, zoom: number): void {
+  const { x, y, w, h, data } = frame;
+  const own = Math.max(24, Math.min(110, 0.045 * w));
+  // Who sees the whole of a large page reads what its parts are for, as far as there is room for that.
+  const width = textMeasurer(paper, { weight: 800, italic: false })(data.label, own) || own;
+  const room = Math.min(((w - 48) / width) * own, 0.2 * h);
+  const size = Math.round(Math.max(own, Math.min(READABLE_LABEL / zoom, room)));
   const palette = framePalette(dark);
   let colour = palette.ink;
   if (data.colour === 'chalk') {
@@ -237,7 +244,7 @@ function drawFrame(paper: Paper, frame: ItemOf<'frame'>, dark: boolean): void {
     paper.lineWidth = 2;
     paper.setLineDash([14, 10]);
     paper.beginPath();
-    paper.roundRect(x, y, w, frame.h, 24);
+    paper.roundRect(x, y, w, h, 24);
     paper.stroke();
     paper.setLineDash([]);
   }
