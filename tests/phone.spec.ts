@@ -106,6 +106,42 @@ const messagesIn = async (conversationId: string) =>
         from messages where conversationId = ${conversationId} and kind = 'text' order by seq`,
   );
 
+test('a call from the other company is answered where a file is on its way, and the file goes on', async ({
+  browser,
+  server: { address },
+}) => {
+  const [bakery, florist] = [makeOrganization('Bakery'), makeOrganization('Florist')];
+  const ann = makePerson(bakery, 'Ann', 'owner');
+  const [annThere, cleo] = [makePerson(florist, 'Ann', 'staff', ann.userId), makePerson(florist, 'Cleo')];
+  const phone = await openPhone(browser, { platform: 'android', address, token: ann.token });
+  const { page, context } = phone;
+  const { promise: isLetGo, resolve: letGo } = Promise.withResolvers<void>();
+  await page.route('**/api/v1/files', async (route) => {
+    await isLetGo;
+    await route.continue();
+  });
+  await page.goto(`${HOME}/chat/${makeConversation([ann], { name: 'Kitchen' })}`);
+  const form = page.getByRole('form', { name: 'Message #Kitchen' });
+  await form.getByRole('textbox').evaluate((box) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.items.add(new File(['plan'], 'plan.txt', { type: 'text/plain' }));
+    box.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  });
+  await expect(form.getByText('Uploading…')).toBeVisible();
+
+  const call = await asking(address, cleo)<{ id: string }>('POST', '/calls', {
+    conversationId: makeConversation([annThere, cleo], { kind: 'direct' }),
+  });
+  phone.tell('VarnoCall', 'answer', { callId: call.id, orgId: florist });
+  const screen = page.getByRole('dialog', { name: 'Call: Cleo' });
+  await expect(screen).toBeVisible();
+  letGo();
+  await screen.getByRole('button', { name: 'Leave call' }).click();
+  await form.getByRole('button', { name: 'Send', exact: true }).click();
+  await expect(page.getByRole('log').getByText('plan.txt')).toBeVisible();
+  await context.close();
+});
+
 test('on Android: sixty photos go to three places, each of which gets them once', async ({
   browser,
   server: { address },

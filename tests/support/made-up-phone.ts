@@ -135,6 +135,7 @@ export function makePhone(platform: Platform, answers: PhoneAnswers = {}) {
     'VarnoScreen.available': () => ({ available: false }),
     'VarnoShake.info': () => ({ device: platform === 'ios' ? 'iPhone 20' : 'Pixel 14' }),
     'VarnoCall.voipToken': () => ({}),
+    'VarnoCall.audioOutput': () => ({ kind: 'speaker', name: '', picker: true, choices: [] }),
     'VarnoCall.callAlerts': () => ({ notifications: true, calls: true, fullScreen: true }),
   };
 

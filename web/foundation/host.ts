@@ -23,8 +23,8 @@ declare global {
     'varno:signed-out': Event;
     /** The server answered that the person has to sign in first, or to confirm their sign-in. */
     'varno:sign-in-missing': Event;
-    /** Another organization became the active one. `path`: where the person goes there. */
-    'varno:org-switched': CustomEvent<{ path?: string | undefined }> | Event;
+    /** Another organization became the active one. `goOn`: does what the person wanted there. */
+    'varno:org-switched': CustomEvent<{ goOn: () => void }> | Event;
     /** The phone app came to the front. */
     'varno:app-active': Event;
   }

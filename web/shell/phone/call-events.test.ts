@@ -1,7 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { PUBLIC_SERVER } from '#shared/vocabulary/public-server.ts';
+import { askAs } from '#web/foundation/api.ts';
 import { callStore, NO_CALL } from '#web/foundation/call-state.ts';
+import { askBeforeLeaving } from '#web/foundation/device/ask-before-leaving.ts';
+import { leaveQuestion } from '../root/may-leave.ts';
 import { installPhone } from './testing.ts';
 
 const [here, there, callId] = ['1', '2', '3'].map(
@@ -63,9 +66,38 @@ test('on a locked phone the page follows when the person comes', async () => {
   phone.state.isActive = false;
   await takeCall({ callId, orgId: there }, 'answer');
   expect(replace).not.toHaveBeenCalled();
+  phone.state.isActive = true;
   await followDeferredCall();
   await followDeferredCall();
   expect(replace).toHaveBeenCalledOnce();
+});
+
+test('a page that holds something unfinished stays where it is, and the call comes there', async () => {
+  askBeforeLeaving('a file', true);
+  await takeCall({ callId, orgId: there }, 'show');
+  await takeCall({ callId, orgId: there }, 'answer');
+  callStore.set({ ...NO_CALL, phase: 'live' });
+  await takeCall({ callId, orgId: there }, 'answer');
+  askBeforeLeaving('a file', false);
+  expect(replace).not.toHaveBeenCalled();
+  expect([calls.nativeIncoming.mock.calls, calls.nativeAnswer.mock.calls]).toEqual([
+    [[callId]],
+    [[callId], [callId]],
+  ]);
+});
+
+test('an answered call comes to a page that holds something by the time its person is there', async () => {
+  phone.state.isActive = false;
+  await takeCall({ callId, orgId: there }, 'answer');
+  phone.state.isActive = true;
+  askBeforeLeaving('a file', true);
+  await followDeferredCall();
+  askBeforeLeaving('a file', false);
+  expect([calls.nativeAnswer.mock.calls, replace.mock.calls, localStorage.length]).toEqual([
+    [[callId]],
+    [],
+    0,
+  ]);
 });
 
 test('a call that ended before the person came takes them nowhere', async () => {
@@ -121,4 +153,29 @@ test('Siri opens and calls here at once, elsewhere after the switch, and never d
   callStore.set({ ...NO_CALL, phase: 'live' });
   await takeSiri({ kind: 'call', conversationId, orgId: here });
   expect(replace).toHaveBeenCalledOnce();
+});
+
+test('Siri asks whoever would lose something here, and leaves the page that holds something for another organization', async () => {
+  const request = { kind: 'call', conversationId: callId, orgId: there };
+  askAs('ann');
+  askBeforeLeaving('a file', true);
+  const asked = takeSiri(request);
+  await vi.waitFor(() => expect(leaveQuestion.get()).not.toBeNull());
+  leaveQuestion.get()?.answer(false);
+  await asked;
+  expect(localStorage.length).toBe(0);
+
+  askAs('ann at the florist');
+  let goOn = () => {};
+  const follow = ({ detail }: WindowEventMap['varno:org-switched'] & { detail?: { goOn: () => void } }) => {
+    if (detail) ({ goOn } = detail);
+  };
+  addEventListener('varno:org-switched', follow, { once: true });
+  await takeSiri(request);
+  expect(calls.start).not.toHaveBeenCalled();
+  goOn();
+  await vi.waitFor(() => expect(calls.start).toHaveBeenCalledWith(callId, { video: false }));
+  expect([replace.mock.calls, localStorage.length]).toEqual([[], 0]);
+  askBeforeLeaving('a file', false);
+  askAs(undefined);
 });

@@ -1,7 +1,11 @@
-/** Calls on the phone's own screens, of whichever organization. Those of another one bring the person there. */
+/**
+ * Calls on the phone's own screens, of whichever organization. Those of another one bring the person there, unless their page holds
+ * something unfinished.
+ */
 import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { loadCalls } from '#web/calls/public/calls.ts';
 import { callStore } from '#web/foundation/call-state.ts';
+import { isAnythingAtStake } from '#web/foundation/device/ask-before-leaving.ts';
 import { isInFront } from './app-state.ts';
 import { phoneCalls } from './calls.ts';
 import { hasArrived, sendToServer } from './phone-fetch.ts';
@@ -27,16 +31,17 @@ let isSwitchDeferred = false;
 const isTalking = () => ['connecting', 'live'].includes(callStore.get().phase);
 
 export async function takeCall({ callId, orgId }: CallEvent, action: WaitingCall['action']): Promise<void> {
-  const other = await elsewhere(orgId);
-  if (!other) {
-    await showOrAnswer({ callId, action });
-  } else if (isTalking()) {
-    // The store of calls changes the organization itself, and the call stays in its page.
-    if (action === 'answer') await (await loadCalls()).nativeAnswer(callId, orgId);
-  } else {
+  const isHere = !(await elsewhere(orgId));
+  // The phone itself shows a second call.
+  if (!isHere && isTalking() && action === 'show') return;
+  // Calls can be taken from everywhere. Somebody waits on the line: the page stays, and nobody is asked what they would lose.
+  if (isHere || isAnythingAtStake()) await showOrAnswer({ callId, action });
+  // The store of calls changes the organization itself, and the call stays in its page.
+  else if (isTalking()) await (await loadCalls()).nativeAnswer(callId, orgId);
+  else {
     waitingCall.keep({ callId, orgId, action, at: Date.now() });
     isSwitchDeferred = action === 'answer' && !(await isInFront());
-    if (!isSwitchDeferred) await waitingCall.follow();
+    if (!isSwitchDeferred) await waitingCall.follow(showOrAnswer);
   }
 }
 
@@ -54,7 +59,9 @@ export async function takeWaitingCall(): Promise<void> {
 export async function followDeferredCall(): Promise<void> {
   if (!isSwitchDeferred || isTalking()) return;
   isSwitchDeferred = false;
-  await waitingCall.follow();
+  const call = waitingCall.find();
+  waitingCall.keep(null);
+  if (call) await takeCall(call, call.action);
 }
 
 export async function endCallHere({

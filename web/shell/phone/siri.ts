@@ -1,7 +1,9 @@
 /** What people ask of Siri: a conversation, or a call there. */
 import { loadCalls } from '#web/calls/public/calls.ts';
 import { callStore } from '#web/foundation/call-state.ts';
+import { isAnythingOwnAtStake } from '#web/foundation/device/ask-before-leaving.ts';
 import { askNavigate } from '#web/foundation/host.ts';
+import { mayLeave } from '../root/may-leave.ts';
 import { elsewhere, isId, isWithin, waitingRequest } from './waiting-requests.ts';
 
 /** By then the person has gone on by themselves. */
@@ -35,9 +37,10 @@ export async function takeSiri(asked: object): Promise<void> {
   const request = requestIn({ ...asked, at: Date.now() });
   if (!request) return;
   if (!(await elsewhere(request.orgId))) await run(request);
-  else if (callStore.get().phase === 'idle') {
-    waitingSiri.keep(request);
-    await waitingSiri.follow();
+  else if (callStore.get().phase === 'idle' && (await mayLeave(isAnythingOwnAtStake))) {
+    // The answer may have taken its time.
+    waitingSiri.keep({ ...request, at: Date.now() });
+    await waitingSiri.follow(run);
   }
 }
 

@@ -3,9 +3,10 @@
  * anew there. `wipeDevice` forgets it.
  */
 
-import { leaveForGood } from '#web/foundation/device/ask-before-leaving.ts';
 import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
 import { keptRecord } from '#web/foundation/device/kept-json.ts';
+import { beginThere } from '../root/may-leave.ts';
+import { quietly } from './native-plugins.ts';
 import { switchOrganization } from './phone-fetch.ts';
 import { currentOrganization } from './session.ts';
 import { readMe } from './tell-phone.ts';
@@ -32,13 +33,19 @@ export function waitingRequest<Request extends { orgId: string | null; at: numbe
   return {
     keep,
     find,
-    /** Loads the page anew in the organization of the request, which then takes it. */
-    follow: async (): Promise<void> => {
-      const request = find();
-      if (!request?.orgId) return;
-      // Nobody is asked what they would lose here: somebody waits on the line.
-      if (await switchOrganization(request.orgId)) leaveForGood('/app');
-      else keep(null);
+    /** Goes to the organization of the request. A page that begins there takes it; one that has to stay runs it itself. */
+    follow: async (run: (request: Request) => Promise<void>): Promise<void> => {
+      const { orgId } = find() ?? {};
+      if (!orgId) return;
+      if (!(await switchOrganization(orgId))) {
+        keep(null);
+        return;
+      }
+      beginThere('/app', () => {
+        const request = find();
+        keep(null);
+        if (request) void quietly(run(request));
+      });
     },
     /** Gives it once, and only where it belongs. */
     take: async (): Promise<Request | undefined> => {

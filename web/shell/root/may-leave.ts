@@ -1,5 +1,11 @@
-import { isAnythingAtStake } from '#web/foundation/device/ask-before-leaving.ts';
+import { callStore } from '#web/foundation/call-state.ts';
+import {
+  isAnythingAtStake,
+  isAnythingWaiting,
+  leaveForGood,
+} from '#web/foundation/device/ask-before-leaving.ts';
 import { isAnythingAtStakeElsewhere } from '#web/foundation/device/other-windows.ts';
+import { askNavigate } from '#web/foundation/host.ts';
 import { sleep } from '#web/foundation/sleep.ts';
 import { createStore } from '#web/foundation/store.ts';
 
@@ -27,4 +33,17 @@ async function ask(isAtStake: () => boolean | Promise<boolean>, isElsewhere: boo
   return new Promise((answer) => {
     leaveQuestion.set({ isElsewhere, answer });
   });
+}
+
+/** A call lives in its page, and so does what waits there for another organization. */
+export const hasToStay = (): boolean =>
+  callStore.get().phase !== 'idle' || callStore.get().parked !== null || isAnythingWaiting();
+
+/**
+ * The person works in another organization now: a new page begins there. One that has to stay goes there itself, and then does what
+ * `goOn` says.
+ */
+export function beginThere(path: string, goOn = () => askNavigate(path)): void {
+  if (hasToStay()) dispatchEvent(new CustomEvent('varno:org-switched', { detail: { goOn } }));
+  else leaveForGood(path);
 }

@@ -5,9 +5,9 @@ import { askNavigate } from '#web/foundation/host.ts';
 import { useMe } from '#web/foundation/me.tsx';
 import { openNews, setNewsOpener } from '#web/foundation/openers.ts';
 import { useFailureToast } from '#web/foundation/ui/use-action.ts';
-import { mayLeave } from './may-leave.ts';
+import { hasToStay, mayLeave } from './may-leave.ts';
 import { activateOrganization } from './queries.ts';
-import { hasToStay, useSwitchOrganization } from './switch-organization.ts';
+import { useSwitchOrganization } from './switch-organization.ts';
 
 /** From the page's beginning: the browser tells it once what somebody pressed. */
 export function hearPressedNotifications(): void {

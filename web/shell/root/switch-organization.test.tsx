@@ -5,7 +5,7 @@ import type { Me } from '#shared/records/me.ts';
 import { askAs } from '#web/foundation/api.ts';
 import { type CallState, callStore, NO_CALL } from '#web/foundation/call-state.ts';
 import { askBeforeLeaving } from '#web/foundation/device/ask-before-leaving.ts';
-import { takeNavigate } from '#web/foundation/host.ts';
+import { askNavigate, takeNavigate } from '#web/foundation/host.ts';
 import { MeProvider } from '#web/foundation/me.tsx';
 import { ToastProvider } from '#web/foundation/ui/toasts.tsx';
 import { useOrgSwitchedListener, useSwitchOrganization } from './switch-organization.ts';
@@ -88,7 +88,7 @@ test('what a notification told of opens once its organization is the one at work
   refresh.mockImplementation(async () => {
     opened = takeNavigate();
   });
-  const detail = { path: '/app/tickets/1' };
+  const detail = { goOn: () => askNavigate('/app/tickets/1') };
   await act(async () => void dispatchEvent(new CustomEvent('varno:org-switched', { detail })));
   expect(opened).toBeNull();
   expect(takeNavigate()).toBe('/app/tickets/1');

@@ -1,18 +1,12 @@
 import { useCallback, useEffect } from 'react';
 import { useNavigate } from 'react-router';
-import { callStore } from '#web/foundation/call-state.ts';
-import {
-  isAnythingOwnAtStake,
-  isAnythingWaiting,
-  leaveForGood,
-} from '#web/foundation/device/ask-before-leaving.ts';
+import { isAnythingOwnAtStake, leaveForGood } from '#web/foundation/device/ask-before-leaving.ts';
 import { appHomeUrl } from '#web/foundation/host/crm-embed.ts';
-import { askNavigate } from '#web/foundation/host.ts';
 import { useMe } from '#web/foundation/me.tsx';
 import { errorText } from '#web/foundation/ui/errors.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { mayLeave } from './may-leave.ts';
+import { hasToStay, mayLeave } from './may-leave.ts';
 import { activateOrganization } from './queries.ts';
 
 /**
@@ -38,18 +32,18 @@ export function useOrgSwitchedListener(): void {
   const startAfresh = useStartAfresh();
   const toast = useToast();
   useEffect(() => {
-    const follow = async (path: string | undefined) => {
+    const follow = async (goOn: (() => void) | undefined) => {
       try {
         await startAfresh();
         // Not before: its place in the history belongs to the organization that is active then.
-        if (path) askNavigate(path);
+        goOn?.();
       } catch (error) {
-        const onClick = () => void follow(path);
+        const onClick = () => void follow(goOn);
         toast(errorText(error), 'error', { label: translate('Try again'), onClick });
       }
     };
     const hear = (event: Event) =>
-      void follow(event instanceof CustomEvent ? (event.detail as { path?: string }).path : undefined);
+      void follow(event instanceof CustomEvent ? (event.detail as { goOn: () => void }).goOn : undefined);
     window.addEventListener('varno:org-switched', hear);
     return () => window.removeEventListener('varno:org-switched', hear);
   }, [startAfresh, toast]);
@@ -64,7 +58,3 @@ function useStartAfresh(): () => Promise<void> {
     await refresh();
   }, [navigate, refresh]);
 }
-
-/** A call lives in its page, and so does what waits there for another organization. */
-export const hasToStay = (): boolean =>
-  callStore.get().phase !== 'idle' || callStore.get().parked !== null || isAnythingWaiting();

@@ -33,3 +33,20 @@ test('a tap that leads to another organization asks first whoever would lose som
   expect(fetched).not.toHaveBeenCalled();
   askBeforeLeaving(upload, false);
 });
+
+test.each([true, false])(
+  'a page that holds something for another organization stays; switched: %s',
+  async (isSwitched) => {
+    const replace = vi.fn<(address: string) => void>();
+    vi.stubGlobal('location', { origin: 'https://localhost', hostname: 'localhost', search: '', replace });
+    const follow = vi.fn<(event: Event) => void>();
+    addEventListener('varno:org-switched', follow, { once: true });
+    fetched.mockResolvedValue(new Response('{}', { status: isSwitched ? 200 : 503 }));
+    askBeforeLeaving('a file', true, 'ann at the florist');
+    await openPush({
+      varno: { kind: 'assigned', orgId: crypto.randomUUID(), ticketId: crypto.randomUUID() },
+    });
+    askBeforeLeaving('a file', false);
+    expect([follow.mock.calls.length, replace.mock.calls.length]).toEqual([isSwitched ? 1 : 0, 0]);
+  },
+);

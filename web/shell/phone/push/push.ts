@@ -1,10 +1,9 @@
 /** Notifications while the app is closed: the phone's registration, and what a tap on one opens. */
 import { PushNotifications } from '@capacitor/push-notifications';
-import { callStore } from '#web/foundation/call-state.ts';
-import { leaveForGood } from '#web/foundation/device/ask-before-leaving.ts';
+import { isAnythingOwnAtStake, leaveForGood } from '#web/foundation/device/ask-before-leaving.ts';
 import type { PushPermission } from '#web/foundation/host/phone-host.ts';
 import { askNavigate } from '#web/foundation/host.ts';
-import { mayLeave } from '../../root/may-leave.ts';
+import { beginThere, hasToStay, mayLeave } from '../../root/may-leave.ts';
 import { appVersion } from '../app-version.ts';
 import { endOf, isIphone, phonePlatform, quietly } from '../native-plugins.ts';
 import { hasArrived, sendToServer, switchOrganization } from '../phone-fetch.ts';
@@ -114,7 +113,7 @@ export async function openPush(given: unknown): Promise<void> {
   if (isOfOne) await loadPushSessions();
   // A tap that starts the app, perhaps without a network, waits for it: otherwise what it leads to would be lost.
   const isElsewhere = isOfOne && orgId !== (await whenOrganizationKnown());
-  if (isElsewhere && !(await mayLeave())) return;
+  if (isElsewhere && !(await mayLeave(isAnythingOwnAtStake))) return;
   const token = isElsewhere ? pushSessionToken(orgId) : undefined;
   const body = { ids: [notificationId] };
   const marked = notificationId
@@ -125,10 +124,6 @@ export async function openPush(given: unknown): Promise<void> {
     return;
   }
   await marked;
-  const hasSwitched = await switchOrganization(orgId);
-  const { phase, parked } = callStore.get();
-  // A call lives in this page, which must then stay.
-  if (hasSwitched && (phase !== 'idle' || parked)) {
-    dispatchEvent(new CustomEvent('varno:org-switched', { detail: { path } }));
-  } else leaveForGood((hasSwitched && path) || '/app');
+  if (await switchOrganization(orgId)) beginThere(path ?? '/app');
+  else if (!hasToStay()) leaveForGood('/app');
 }
