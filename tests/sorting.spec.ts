@@ -145,8 +145,10 @@ test('a ticket is put off, comes back with its customer, and is told of in a cha
   await expect(page.getByRole('article', { name: /A leak/ })).toContainText('Resolved');
 });
 
-test('a new ticket outlives its sheet, and opens on a discussion that begins with it', async ({ team }) => {
-  const { page } = await team.join('Ann');
+test('a new ticket outlives its sheet and a lost answer, and opens on a discussion that begins with it', async ({
+  team,
+}) => {
+  const { page, api } = await team.join('Ann');
   await page.goto('/app/inbox');
   const open = () => page.getByRole('button', { name: 'New ticket' }).click();
   await open();
@@ -167,8 +169,11 @@ test('a new ticket outlives its sheet, and opens on a discussion that begins wit
   await page.reload();
   await open();
   await expect(sheet.getByLabel('Subject')).toHaveValue('The van is broken');
+  await loseAnswers(page, '**/api/v1/tickets', { times: 1 });
   await sheet.getByRole('button', { name: 'Create ticket' }).click();
   await expect(page.getByRole('heading', { level: 1 })).toContainText('The van is broken');
+  const { data } = (await (await api.get('/api/v1/tickets?view=all')).json()) as { data: unknown[] };
+  expect(data).toHaveLength(1);
   const discussion = page.locator('#discussion');
   await expect(discussion).toContainText('It does not start.');
   await expect(discussion.getByRole('button', { name: 'Open van.png' })).toBeVisible();

@@ -7,7 +7,6 @@ import { AttachButton } from '#web/files/public/sending/attach-button.tsx';
 import { dropAreaMark, useDropArea } from '#web/files/public/sending/drop-area.ts';
 import { pasteFilesHandler } from '#web/files/public/sending/paste-files.ts';
 import { UploadTray } from '#web/files/public/sending/upload-tray.tsx';
-import { newClientKey } from '#web/foundation/client-key.ts';
 import { useIsSpeaking } from '#web/foundation/compose/use-voice-notes.tsx';
 import { WriteBox } from '#web/foundation/compose/write-box.tsx';
 import { withSpoken } from '#web/foundation/dictation/written-text.ts';
@@ -17,6 +16,7 @@ import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
 import { notePlace } from '#web/foundation/note-place.ts';
 import { useCategories, usePeople } from '#web/foundation/queries.ts';
+import { keptAttempts, NO_ATTEMPTS, sendOnce } from '#web/foundation/send-once.ts';
 import { useStore } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Drawer } from '#web/foundation/ui/dialogs.tsx';
@@ -25,7 +25,7 @@ import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { createTicket, linkClient } from '../queries.ts';
-import { changeTicket, isBegun, NOTHING, ticketStore, type UnsentTicket } from './unsent-ticket.ts';
+import { isBegun, NOTHING, ticketStore, type UnsentTicket } from './unsent-ticket.ts';
 
 type NewTicketDialogProps = {
   onClose: () => void;
@@ -43,10 +43,11 @@ export function NewTicketDialog({ onClose, client, subject: given = '' }: NewTic
     if (given && store.get() === NOTHING) store.set({ ...NOTHING, subject: given });
     return isBegun(store.get(), given);
   });
+  const attempts = keptAttempts(name);
   const written = useStore(store);
   const { subject, details, priority, categoryId } = written;
   const assigneeId = written.assigneeId === undefined ? me : written.assigneeId;
-  const change = (changed: Partial<UnsentTicket>) => changeTicket(store, changed);
+  const change = (changed: Partial<UnsentTicket>) => store.set((typed) => ({ ...typed, ...changed }));
   const uploads = useKeptFiles(store, name, (files) => change({ files }));
   const [linksClient, setLinksClient] = useState(client !== undefined);
   const form = useRef<HTMLFormElement>(null);
@@ -57,20 +58,10 @@ export function NewTicketDialog({ onClose, client, subject: given = '' }: NewTic
 
   const creating = useMutation({
     mutationFn: async () => {
-      const clientKey = store.get().clientKey || newClientKey();
-      store.set((typed) => ({ ...typed, clientKey }));
       const submitted = store.get();
       const fileIds = uploads.ready.map(({ id }) => id);
-      const { ticket } = await createTicket({
-        subject,
-        details,
-        assigneeMembershipId: assigneeId,
-        priority,
-        categoryId,
-        fileIds,
-        clientKey,
-        insteadOf: [...submitted.earlierKeys],
-      });
+      const made = { subject, details, assigneeMembershipId: assigneeId, priority, categoryId, fileIds };
+      const { ticket } = await sendOnce(attempts, made, createTicket);
       return { ...ticket, submitted };
     },
     onMutate: notePlace,
@@ -139,6 +130,7 @@ export function NewTicketDialog({ onClose, client, subject: given = '' }: NewTic
               className={text.link}
               onClick={() => {
                 uploads.removeAll();
+                attempts.set(NO_ATTEMPTS);
                 store.set({ ...NOTHING, subject: given });
                 form.current?.querySelector('input')?.focus();
               }}
@@ -192,7 +184,7 @@ export function NewTicketDialog({ onClose, client, subject: given = '' }: NewTic
           onChange={(typed) => change({ details: typed })}
           kept={{
             place: store,
-            addLate: (spoken) => changeTicket(store, { details: withSpoken(store.get().details, spoken) }),
+            addLate: (spoken) => change({ details: withSpoken(store.get().details, spoken) }),
           }}
           uploads={{
             button: <AttachButton {...{ uploads, box }} size="sm" />,

@@ -13,10 +13,6 @@ export type UnsentTicket = {
   categoryId: string | null;
   /** Uploaded already. */
   files: readonly FileInfo[];
-  /** It was sent, and perhaps the answer was lost: until something is changed, it goes under the same key. */
-  clientKey: string;
-  /** The keys of attempts in other words whose answers never came: the next one takes their place. */
-  earlierKeys: readonly string[];
 };
 
 export const NOTHING: UnsentTicket = {
@@ -25,21 +21,10 @@ export const NOTHING: UnsentTicket = {
   priority: 'normal',
   categoryId: null,
   files: [],
-  clientKey: '',
-  earlierKeys: [],
 };
 
 /** Whether somebody has changed anything since it was opened with this subject. */
 export const isBegun = (written: UnsentTicket, subject: string): boolean =>
-  written !== NOTHING &&
-  JSON.stringify({ ...written, clientKey: '', earlierKeys: [] }) !== JSON.stringify({ ...NOTHING, subject });
+  written !== NOTHING && JSON.stringify(written) !== JSON.stringify({ ...NOTHING, subject });
 
 export const ticketStore = (name: string): Store<UnsentTicket> => unsentStore(name, NOTHING);
-
-export const changeTicket = (store: Store<UnsentTicket>, change: Partial<UnsentTicket>): void =>
-  store.set((written) => ({
-    ...written,
-    earlierKeys: written.clientKey ? [...written.earlierKeys, written.clientKey] : written.earlierKeys,
-    clientKey: '',
-    ...change,
-  }));
