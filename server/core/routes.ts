@@ -8,7 +8,7 @@
  */
 import { createHash } from 'node:crypto';
 import { promisify } from 'node:util';
-import { gzip } from 'node:zlib';
+import { gzip, gzipSync } from 'node:zlib';
 import type { z } from 'zod';
 import { apiPath } from '#shared/api-path.ts';
 import { applyRule } from '#shared/rules/form.ts';
@@ -27,6 +27,8 @@ import { nextTurn } from './turns.ts';
 
 /** Smaller ones fit into a few packets anyway, and are not worth compressing. */
 export const LARGE_ANSWER = 8 * 1024;
+/** From here on another thread compresses it. Handing over a smaller one takes longer than the work itself. */
+const HUGE_ANSWER = 128 * 1024;
 
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
 
@@ -282,7 +284,7 @@ async function unlessKnown(
   if (!request.headers.get('accept-encoding')?.includes('gzip')) return jsonAnswer(bytes, headers);
   // In one go: as a stream, as all other answers are compressed, it keeps the server busy for several times as long.
   const packed = { ...headers, etag: `W/${etag}`, 'content-encoding': 'gzip', vary: 'accept-encoding' };
-  return jsonAnswer(await compressed(bytes), packed);
+  return jsonAnswer(bytes.length < HUGE_ANSWER ? gzipSync(bytes) : await compressed(bytes), packed);
 }
 
 const compressed = promisify(gzip);
