@@ -83,6 +83,20 @@ test('a question that fails goes again under its key, and what was typed meanwhi
   expect(area.value).toBe('How do I snooze?\nAnd');
 });
 
+test.each([
+  ['on a computer one goes on in the text box', false],
+  ['on a phone no keyboard covers it', true],
+])('after an answer: %s', async (_, isSmall) => {
+  vi.stubGlobal('matchMedia', () => ({ matches: isSmall, addEventListener() {}, removeEventListener() {} }));
+  const [question, answer] = [turn('q', 'person', 'How?'), turn('a', 'assistant', 'Like this.')];
+  show(api({ turn: async () => ({ question, answer }) }));
+  const area = await box();
+  type(area, 'How?');
+  send(area);
+  await screen.findByText('Like this.');
+  expect(document.activeElement === area).toBe(!isSmall);
+});
+
 test('a starter that fails stands there again, and not in the text box', async () => {
   const starters = [{ title: 'How do I snooze?', shotId: 's1' }];
   const keys: string[] = [];

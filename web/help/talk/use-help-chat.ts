@@ -46,6 +46,10 @@ export function useHelpChat({ api, owner, page, appName, onNews }: Given) {
   const { text } = useStore(unsent);
   const box = useRef<HTMLTextAreaElement>(null);
   const isSmall = useSmallTouchScreen();
+  /** On a phone its keyboard would cover what there is to read and to press. */
+  const goOnInBox = () => {
+    if (!isSmall) box.current?.focus();
+  };
   /** Counts the talks of this page: an answer to an earlier one says nothing in the next. */
   const talk = useRef(0);
 
@@ -89,7 +93,7 @@ export function useHelpChat({ api, owner, page, appName, onNews }: Given) {
       if (helpErrorStatus(error) === 404) dispatch({ type: 'ended', note: ENDED });
       else dispatch({ type: 'ask-failed', note: helpErrorText(error) });
     }
-    box.current?.focus();
+    goOnInBox();
   }
 
   async function write(words: string, chatToken: string): Promise<void> {
@@ -108,7 +112,7 @@ export function useHelpChat({ api, owner, page, appName, onNews }: Given) {
       else dispatch({ type: 'ask-failed', note: helpErrorText(error) });
     }
     setSending(null);
-    box.current?.focus();
+    goOnInBox();
   }
 
   /** Something was on its way when its page went. It goes again, under the same key. */
@@ -189,8 +193,7 @@ export function useHelpChat({ api, owner, page, appName, onNews }: Given) {
         begin(started.id);
         dispatch({ type: 'session', session: started });
       });
-      // On a phone the keyboard would cover the things to ask.
-      if (!isSmall) box.current?.focus();
+      goOnInBox();
     },
     tryAgain: async (turnId: string) => {
       if (state.retrying) return;
