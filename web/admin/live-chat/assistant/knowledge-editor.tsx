@@ -1,6 +1,6 @@
 import { useMutation } from '@tanstack/react-query';
 import { Plus } from 'lucide-react';
-import { useId, useRef } from 'react';
+import { memo, useCallback, useId, useRef } from 'react';
 import type { KnowledgeRow } from '#shared/records/live-chat-assistant.ts';
 import { KNOWLEDGE_ANSWER_MAX, LIVE_CHAT_LIMITS } from '#shared/vocabulary/live-chat.ts';
 import { classes } from '#web/foundation/look/classes.ts';
@@ -43,8 +43,12 @@ export function LiveChatKnowledgeEditor() {
       toast(translate('Saved'));
     },
   });
-  const onChange = (next: Rows) => store.set({ rows: next, before });
-  const parts = { rows, isFull: isFull || !saved.data, onChange };
+  const edit = useCallback(
+    (next: (rows: Rows) => Rows) =>
+      store.set(({ rows: now = known, before: then = known }) => ({ rows: next(now), before: then })),
+    [store, known],
+  );
+  const parts = { rows, isFull: isFull || !saved.data, edit };
   return (
     <section className={classes(panel.panel, panel.form)}>
       <h2>{translate('What Halvo Qimo knows')}</h2>
@@ -76,37 +80,28 @@ export function LiveChatKnowledgeEditor() {
 
 type Kind = KnowledgeRow['kind'];
 
-type RowsOfKindProps = {
-  kind: Kind;
-  title: string;
-  rows: Rows;
-  isFull: boolean;
-  onChange: (rows: Rows) => void;
-};
+/** Takes what makes the new rows of the old ones. */
+type Edit = (next: (rows: Rows) => Rows) => void;
 
-function RowsOfKind({ kind, title, rows, isFull, onChange }: RowsOfKindProps) {
+type RowsOfKindProps = { kind: Kind; title: string; rows: Rows; isFull: boolean; edit: Edit };
+
+function RowsOfKind({ kind, title, rows, isFull, edit }: RowsOfKindProps) {
   const list = useRef<HTMLOListElement>(null);
   const shown = rows.filter((row) => row.kind === kind);
-  /** Once the rows are as they will be. */
-  const focusRow = (place: number) =>
-    requestAnimationFrame(() => list.current?.children[place]?.querySelector('input')?.focus());
+  /** The one at this place, or the last, once the rows are as they will be. */
+  const focusRow = useCallback((place: number) => {
+    requestAnimationFrame(() => {
+      const fields = [...(list.current?.children ?? [])];
+      (fields[place] ?? fields.at(-1))?.querySelector('input')?.focus();
+    });
+  }, []);
   return (
     <div className={style.part}>
       <h3>{title}</h3>
       <ol ref={list} className={style.entries}>
         {shown.map((row, place) => (
           <li key={row.id}>
-            <KnowledgeFields
-              row={row}
-              n={place + 1}
-              onChange={(change) =>
-                onChange(rows.map((other) => (other.id === row.id ? { ...other, ...change } : other)))
-              }
-              onRemove={() => {
-                onChange(rows.filter(({ id }) => id !== row.id));
-                focusRow(Math.min(place, shown.length - 2));
-              }}
-            />
+            <KnowledgeFields row={row} n={place + 1} edit={edit} focusRow={focusRow} />
           </li>
         ))}
       </ol>
@@ -116,7 +111,7 @@ function RowsOfKind({ kind, title, rows, isFull, onChange }: RowsOfKindProps) {
           icon={<Plus />}
           disabled={isFull}
           onClick={() => {
-            onChange([...rows, newRow(kind)]);
+            edit((others) => [...others, newRow(kind)]);
             focusRow(shown.length);
           }}
         >
@@ -132,14 +127,17 @@ function RowsOfKind({ kind, title, rows, isFull, onChange }: RowsOfKindProps) {
   );
 }
 
-type KnowledgeFieldsProps = {
-  row: KnowledgeRow;
-  n: number;
-  onChange: (change: Partial<KnowledgeRow>) => void;
-  onRemove: () => void;
-};
+type KnowledgeFieldsProps = { row: KnowledgeRow; n: number; edit: Edit; focusRow: (place: number) => void };
 
-function KnowledgeFields({ row: { kind, title, body, price }, n, onChange, onRemove }: KnowledgeFieldsProps) {
+/** There may be hundreds with long answers: a letter draws its own row alone. */
+const KnowledgeFields = memo(function KnowledgeFields({ row, n, edit, focusRow }: KnowledgeFieldsProps) {
+  const { id, kind, title, body, price } = row;
+  const onChange = (change: Partial<KnowledgeRow>) =>
+    edit((rows) => rows.map((one) => (one.id === id ? { ...one, ...change } : one)));
+  const remove = () => {
+    edit((rows) => rows.filter((one) => one.id !== id));
+    focusRow(n - 1);
+  };
   const headingId = useId();
   const isPrice = kind === 'price';
   const titleField = (
@@ -155,7 +153,7 @@ function KnowledgeFields({ row: { kind, title, body, price }, n, onChange, onRem
     <div role="group" aria-labelledby={headingId} className={style.entry}>
       <header>
         <h4 id={headingId}>{isPrice ? translate('Price {n}', { n }) : translate('Question {n}', { n })}</h4>
-        <Button variant="ghost" size="sm" onClick={onRemove}>
+        <Button variant="ghost" size="sm" onClick={remove}>
           {isPrice ? translate('Remove item') : translate('Remove question')}
         </Button>
       </header>
@@ -183,7 +181,7 @@ function KnowledgeFields({ row: { kind, title, body, price }, n, onChange, onRem
       />
     </div>
   );
-}
+});
 
 const newRow = (kind: Kind): KnowledgeRow => ({
   id: crypto.randomUUID(),
