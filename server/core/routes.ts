@@ -213,15 +213,16 @@ export function refuseOtherSites(request: Request): void {
 
 /**
  * Somebody else has signed in, or another organization was chosen, in another window of the browser. Until a page has noticed,
- * it asks for whom it shows: nothing may happen in the other one's name. Apps' tokens stand for one person in one organization.
+ * it asks for whom it shows: nothing may happen in the other one's name.
  */
 function refuseStalePage(request: Request, who: unknown): void {
   const shown = request.headers.get('x-varno-member');
-  if (!shown || bearerToken(request)) return;
   const { membershipId = shown } = who as Partial<Member>;
-  if (membershipId !== shown) {
-    throw new Refusal(401, 'other_member', 'Somebody else is at work in this browser by now.');
-  }
+  if (!shown || membershipId === shown) return;
+  // In an app the page follows the token that it got with another organization. A 401 would end its session.
+  const isApp = bearerToken(request) !== undefined;
+  if (isApp && request.method === 'GET') return;
+  throw new Refusal(isApp ? 409 : 401, 'other_member', 'Somebody else is at work in this browser by now.');
 }
 
 function apiRoute<Who, Handed>(

@@ -41,19 +41,20 @@ export class ApiError extends Error {
 /** Signed out, too slow or too often: the server did not look at what was asked, and may take it later. */
 const TURNED_AWAY: readonly number[] = [401, 408, 429];
 
-/** The server understood and said no: nothing has happened. Without an answer, nobody can tell. */
-export const wasRefused = (error: unknown): error is ApiError =>
-  error instanceof ApiError &&
-  error.status >= 400 &&
-  error.status < 500 &&
-  !TURNED_AWAY.includes(error.status);
-
 /**
  * Somebody else is at work by now, or the same person in another organization. What they wrote is not lost: it waits until the page
  * shows its writer again.
  */
 export const isOthersTurn = (error: unknown): boolean =>
   error instanceof ApiError && error.code === 'other_member';
+
+/** The server understood and said no: nothing has happened. Without an answer, nobody can tell. */
+export const wasRefused = (error: unknown): error is ApiError =>
+  error instanceof ApiError &&
+  error.status >= 400 &&
+  error.status < 500 &&
+  !isOthersTurn(error) &&
+  !TURNED_AWAY.includes(error.status);
 
 let product = { name: 'Halvo CRM', tag: 'CRM' };
 

@@ -9,19 +9,20 @@ export const wasLost = (error: unknown): boolean =>
 
 /**
  * Asks again where the answer got lost. Only for what counts once, however often it comes. `until`: whoever has waited longer is told,
- * and decides themselves.
+ * and decides themselves. `isWanted`: asked before each further try.
  */
 export async function askAgain<Answer>(
   ask: () => Promise<Answer>,
-  { until = Number.POSITIVE_INFINITY } = {},
+  { until = Number.POSITIVE_INFINITY, isWanted = (): boolean => true } = {},
 ): Promise<Answer> {
   for (const wait of WAITS_MS) {
     try {
       return await ask();
     } catch (error) {
       if (!wasLost(error) || Date.now() > until) throw error;
+      await sleep(wait);
+      if (!isWanted()) throw error;
     }
-    await sleep(wait);
   }
   return ask();
 }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Attempt } from '#shared/vocabulary/attempts.ts';
 import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
-import { ApiError } from './api.ts';
+import { ApiError, askAs } from './api.ts';
 import { NO_ATTEMPTS, sendOnce } from './send-once.ts';
 import { createStore } from './store.ts';
 
@@ -35,6 +35,17 @@ test('a lost answer is asked for again under the same key, by itself and at the 
   const [next] = await send('Lunch?');
   expect(next?.clientKey).not.toBe(first?.clientKey);
   expect(next?.insteadOf).toEqual([]);
+});
+
+test('what was made in one organization is not made in another, and goes under its key once its maker is back', async () => {
+  const send = form();
+  askAs('ann');
+  const lostThere = send('Lunch?', lost, lost);
+  askAs('ann at the florist');
+  const [first, ...more] = await lostThere;
+  expect(more).toEqual([]);
+  askAs('ann');
+  expect(await send('Lunch?')).toEqual([first]);
 });
 
 test('other words take the place of what may have arrived, and of nothing else', async () => {

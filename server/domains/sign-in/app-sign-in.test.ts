@@ -180,6 +180,21 @@ test('an app learns the token of the organization it switched to; a browser’s 
   expect(inBrowser.status).toBe(204);
 });
 
+test('what an app’s page still shows of one organization says nothing in another', async () => {
+  const ann = server.join(server.organization(), 'Ann');
+  const { token } = server.join(server.organization(), 'Ann', 'staff', ann.userId);
+  const headers = {
+    authorization: `Bearer ${token}`,
+    'x-ketto-request': '1',
+    'x-varno-member': ann.membershipId,
+  };
+  const body = JSON.stringify({ title: 'Buy some tea' });
+  const add = await server.fetch('/api/v1/tasks', { method: 'POST', headers, body });
+  expect([add.status, await add.json()]).toMatchObject([409, { error: { code: 'other_member' } }]);
+  const read = await server.fetch('/api/v1/people', { headers });
+  expect(read.status).toBe(200);
+});
+
 test('signing out ends the stream of live events and the notifications of that device', async () => {
   const ann = server.join(server.organization(), 'Ann');
   const device = { platform: 'desktop', token: randomBytes(32).toString('base64url'), appVersion: '1.2.3' };
