@@ -120,6 +120,29 @@ test('Undo gives a reply back before what was typed since, also to who has left 
   await expectAccessible(page);
 });
 
+test('whoever goes on to the next ticket hears of a reply that did not go', async ({ team }) => {
+  const { page, organizationId } = await team.join('Ann');
+  const id = makeTicket(organizationId, { mailboxId: makeMailbox(organizationId) });
+  await page.goto(`/app/tickets/${id}`);
+  await button(page, 'Reply to Helen Ashworth by email').click();
+  await page.keyboard.type('We come at ten.');
+  const hasLeft = Promise.withResolvers<void>();
+  await page.route('**/messages', async (route) => {
+    await hasLeft.promise;
+    await route.abort();
+  });
+  await button(page, 'Send email').click();
+  await page.getByRole('link', { name: 'My work', exact: true }).click();
+  await expect(email(page)).toBeHidden();
+  hasLeft.resolve();
+  const told = page.getByRole('status').filter({ hasText: 'Check your connection' });
+  await told.getByRole('button', { name: 'Open' }).click();
+  await expect(email(page)).toHaveValue('We come at ten.');
+  await page.unroute('**/messages');
+  await button(page, 'Send email').click();
+  await expect(page.getByRole('region', { name: 'Reply waiting to be sent' })).toHaveCount(1);
+});
+
 test('a reply to a ticket that a colleague takes away is still its writer’s', async ({ team }) => {
   const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
   const { page, organizationId } = ann;

@@ -350,6 +350,19 @@ test.each(['holds', 'messages'] as const)(
   },
 );
 
+test('a reply that is on its ticket before its answer is lost is no failure', async () => {
+  const { promise, reject } = Promise.withResolvers<Response>();
+  answer = () => promise;
+  const { change } = show();
+  press('Reply to Helen by email');
+  type('Hello');
+  press('Send email');
+  await waitFor(() => expect(sent).toHaveLength(1));
+  change({ holds: [{ ...hold, clientKey: sent[0]?.clientKey }] });
+  await act(async () => reject(new Error('offline')));
+  expect([box(), screen.queryByText(/^Could not reach/)]).toEqual([null, null]);
+});
+
 test('whoever writes to the team while a message leaves or fails goes on there', async () => {
   const around = { addEventListener() {}, removeEventListener() {} };
   vi.stubGlobal('matchMedia', (media: string) => ({ matches: media === '(hover: hover)', ...around }));

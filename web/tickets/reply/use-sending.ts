@@ -1,11 +1,17 @@
 import { useMutation } from '@tanstack/react-query';
+import { useEffect, useRef } from 'react';
+import { useNavigate } from 'react-router';
 import type { FileInfo } from '#shared/records/files.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import type { SendDraft } from '#shared/rules/tickets.ts';
 import type { AfterSending } from '#shared/vocabulary/tickets.ts';
 import type { Uploads } from '#web/files/public/sending/uploads.ts';
 import { wasRefused } from '#web/foundation/api.ts';
+import { askAgain, wasLost } from '#web/foundation/ask-again.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
+import { errorText } from '#web/foundation/ui/errors.ts';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { translate } from '#web/foundation/words.ts';
 import { applyTicket } from '../queries.ts';
 import type { Recipients } from './recipients.ts';
 import { forgetAttempt, type ReplyStore, withoutSent } from './unsent-reply.ts';
@@ -30,8 +36,8 @@ export type Sent = Sending & {
 type SendingBody = Omit<SendDraft, 'seen'>;
 
 /**
- * Sends what is in the store, also when its writer leaves the page meanwhile. What they type after pressing the button
- * stays theirs.
+ * Sends what is in the store, also when its writer leaves the page meanwhile: they are told there if it did not go. What they
+ * type after pressing the button stays theirs.
  */
 export function useSending(
   ticket: Ticket,
@@ -40,6 +46,7 @@ export function useSending(
   post: (body: SendingBody, text: string) => Promise<Ticket>,
   onSent: (sent: Sent) => void,
 ) {
+  const { isShown, tellElsewhere } = useTellElsewhere(ticket.id);
   return useMutation({
     mutationFn: async (sending: Sending) => {
       const { text, earlierKeys } = store.get();
@@ -53,11 +60,22 @@ export function useSending(
         newestMessageId: ticket.newestMessageId,
         ...(earlierKeys.length > 0 && { insteadOf: [...earlierKeys] }),
       };
-      const answer = await post(body, sending.translated ?? text).catch((error: unknown) => {
-        // Who may not send any more is told so before anybody looks at the reply, which may have arrived before.
-        if (wasRefused(error) && error.status !== 403) forgetAttempt(store, clientKey, error.code === 'sent');
-        throw error;
-      });
+      const send = () => post(body, sending.translated ?? text);
+      // By news of its ticket the page may know it already.
+      const hasArrived = () => store.get().attempt?.clientKey !== clientKey;
+      const answer = await send()
+        .catch((error: unknown) => {
+          // Whoever is still there presses again, or thinks better of it.
+          if (isShown() || !wasLost(error) || hasArrived()) throw error;
+          return askAgain(send);
+        })
+        .catch((error: unknown) => {
+          if (!isShown() && !(wasLost(error) && hasArrived())) tellElsewhere(error);
+          // Who may not send any more is told so before anybody looks at the reply, which may have arrived before.
+          if (wasRefused(error) && error.status !== 403)
+            forgetAttempt(store, clientKey, error.code === 'sent');
+          throw error;
+        });
       store.set((reply) => withoutSent(reply, { text, files }, isRewritten()));
       uploads.clear(files);
       await applyTicket(answer);
@@ -65,6 +83,26 @@ export function useSending(
     },
     onSuccess: onSent,
   });
+}
+
+/** The form tells of a failure itself while it is there. */
+function useTellElsewhere(ticketId: string) {
+  const toast = useToast();
+  const navigate = useNavigate();
+  const isThere = useRef(false);
+  useEffect(() => {
+    isThere.current = true;
+    return () => {
+      isThere.current = false;
+    };
+  }, []);
+  return {
+    isShown: () => isThere.current,
+    tellElsewhere: (error: unknown) => {
+      const open = () => void navigate(`/app/tickets/${ticketId}`);
+      toast(errorText(error), 'error', { label: translate('Open'), onClick: open });
+    },
+  };
 }
 
 function bodyOf({ then, sendAt, recipients }: Sending, files: readonly FileInfo[], clientKey: string) {
