@@ -14,41 +14,37 @@ import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { BegunEarlier, useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
 import style from './assistant.module.css';
+import { type Edits, editsSince, NO_EDITS, putEntry, removeEntry, withEdits } from './edits.ts';
 import { saveKnowledge, useSavedKnowledge } from './queries.ts';
-import { refill } from './refill.ts';
 
 type Rows = readonly KnowledgeRow[];
 const NOTHING: Rows = [];
-/** `before`: the rows when editing began. */
-const NOT_EDITED: { rows?: Rows; before?: Rows } = {};
 
 /** Questions with their answers, and a price list, from which Halvo Qimo answers visitors. Saved by itself. */
 export function LiveChatKnowledgeEditor() {
   const saved = useSavedKnowledge();
-  const { form, store, wasWritten, clear } = useUnsentForm('live-chat-knowledge', NOT_EDITED);
+  const { form, store, wasWritten, clear } = useUnsentForm<Edits<KnowledgeRow>>('live-chat-edits', NO_EDITS);
   const toast = useToast();
   const known = saved.data?.items ?? NOTHING;
-  const { rows = known, before = known } = form;
+  const rows = withEdits(known, form);
   const isFull = rows.length >= LIVE_CHAT_LIMITS.knowledge;
   const lacksWords = rows.some(isUnfinished);
   const saving = useMutation({
-    mutationFn: async (sent: Rows) => ({
-      sent,
-      saved: await saveKnowledge(sent.map(trimmedRow), before),
-    }),
-    onSuccess: (answer) => {
-      const { rows: now = answer.sent } = store.get();
-      if (now === answer.sent) clear();
-      else store.set({ rows: refill(now, answer), before: answer.saved });
+    mutationFn: ({ put, removed }: Edits<KnowledgeRow>) =>
+      saveKnowledge({ put: put.map(trimmedRow), removed }),
+    onSuccess: (_, sent) => {
+      store.set((now) => editsSince(now, sent));
       toast(translate('Saved'));
     },
   });
-  const edit = useCallback(
-    (next: (rows: Rows) => Rows) =>
-      store.set(({ rows: now = known, before: then = known }) => ({ rows: next(now), before: then })),
-    [store, known],
+  // While that is not known, a row may stand there already as it was changed: writing it back is a change, too.
+  const surelySaved = saving.isPending || saving.isError ? NOTHING : known;
+  const put = useCallback(
+    (row: KnowledgeRow) => store.set((now) => putEntry(now, row, surelySaved)),
+    [store, surelySaved],
   );
-  const parts = { rows, isFull: isFull || !saved.data, edit };
+  const remove = useCallback((id: string) => store.set((now) => removeEntry(now, id)), [store]);
+  const parts = { rows, isFull: isFull || !saved.data, put, remove };
   return (
     <section className={classes(panel.panel, panel.form)}>
       <h2>{translate('What Halvo Qimo knows')}</h2>
@@ -69,7 +65,7 @@ export function LiveChatKnowledgeEditor() {
         <Button
           disabled={!saved.data || lacksWords}
           busy={saving.isPending}
-          onClick={() => saving.mutate(rows)}
+          onClick={() => saving.mutate(form)}
         >
           {translate('Save what Halvo Qimo knows')}
         </Button>
@@ -80,12 +76,11 @@ export function LiveChatKnowledgeEditor() {
 
 type Kind = KnowledgeRow['kind'];
 
-/** Takes what makes the new rows of the old ones. */
-type Edit = (next: (rows: Rows) => Rows) => void;
+type Editing = { put: (row: KnowledgeRow) => void; remove: (id: string) => void };
 
-type RowsOfKindProps = { kind: Kind; title: string; rows: Rows; isFull: boolean; edit: Edit };
+type RowsOfKindProps = Editing & { kind: Kind; title: string; rows: Rows; isFull: boolean };
 
-function RowsOfKind({ kind, title, rows, isFull, edit }: RowsOfKindProps) {
+function RowsOfKind({ kind, title, rows, isFull, put, remove }: RowsOfKindProps) {
   const list = useRef<HTMLOListElement>(null);
   const shown = rows.filter((row) => row.kind === kind);
   /** The one at this place, or the last, once the rows are as they will be. */
@@ -101,7 +96,7 @@ function RowsOfKind({ kind, title, rows, isFull, edit }: RowsOfKindProps) {
       <ol ref={list} className={style.entries}>
         {shown.map((row, place) => (
           <li key={row.id}>
-            <KnowledgeFields row={row} n={place + 1} edit={edit} focusRow={focusRow} />
+            <KnowledgeFields row={row} n={place + 1} {...{ put, remove, focusRow }} />
           </li>
         ))}
       </ol>
@@ -111,7 +106,7 @@ function RowsOfKind({ kind, title, rows, isFull, edit }: RowsOfKindProps) {
           icon={<Plus />}
           disabled={isFull}
           onClick={() => {
-            edit((others) => [...others, newRow(kind)]);
+            put(newRow(kind));
             focusRow(shown.length);
           }}
         >
@@ -127,17 +122,18 @@ function RowsOfKind({ kind, title, rows, isFull, edit }: RowsOfKindProps) {
   );
 }
 
-type KnowledgeFieldsProps = { row: KnowledgeRow; n: number; edit: Edit; focusRow: (place: number) => void };
+type KnowledgeFieldsProps = Editing & { row: KnowledgeRow; n: number; focusRow: (place: number) => void };
 
 /** There may be hundreds with long answers: a letter draws its own row alone. */
-const KnowledgeFields = memo(function KnowledgeFields({ row, n, edit, focusRow }: KnowledgeFieldsProps) {
+const KnowledgeFields = memo(function KnowledgeFields({
+  row,
+  n,
+  put,
+  remove,
+  focusRow,
+}: KnowledgeFieldsProps) {
   const { id, kind, title, body, price } = row;
-  const onChange = (change: Partial<KnowledgeRow>) =>
-    edit((rows) => rows.map((one) => (one.id === id ? { ...one, ...change } : one)));
-  const remove = () => {
-    edit((rows) => rows.filter((one) => one.id !== id));
-    focusRow(n - 1);
-  };
+  const onChange = (change: Partial<KnowledgeRow>) => put({ ...row, ...change });
   const headingId = useId();
   const isPrice = kind === 'price';
   const titleField = (
@@ -153,7 +149,14 @@ const KnowledgeFields = memo(function KnowledgeFields({ row, n, edit, focusRow }
     <div role="group" aria-labelledby={headingId} className={style.entry}>
       <header>
         <h4 id={headingId}>{isPrice ? translate('Price {n}', { n }) : translate('Question {n}', { n })}</h4>
-        <Button variant="ghost" size="sm" onClick={remove}>
+        <Button
+          variant="ghost"
+          size="sm"
+          onClick={() => {
+            remove(id);
+            focusRow(n - 1);
+          }}
+        >
           {isPrice ? translate('Remove item') : translate('Remove question')}
         </Button>
       </header>

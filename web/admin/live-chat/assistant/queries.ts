@@ -4,7 +4,7 @@ import type { LiveChatFlow } from '#shared/vocabulary/chat-flow.ts';
 import { apiRequest } from '#web/foundation/api.ts';
 import { showAnswer } from '#web/foundation/query-cache.ts';
 import { saveUnlessNewer } from '../queries.ts';
-import { withTheirs } from './refill.ts';
+import { type Edits, withEdits } from './edits.ts';
 
 // Whoever has an editor open goes on with what they have, whatever a colleague saves: no event reads it again.
 const flowQuery = queryOptions({
@@ -26,14 +26,9 @@ export const useSavedKnowledge = () => useQuery(knowledgeQuery);
 export const saveFlow = (tree: LiveChatFlow, basedOn: number): Promise<SavedChatFlow> =>
   saveUnlessNewer(flowQuery, () => apiRequest('PUT', '/live-chat/tree', { ...tree, basedOn }));
 
-/** `before`: the rows when editing began. What colleagues have saved since then stays. */
-export async function saveKnowledge(
-  edited: readonly KnowledgeRow[],
-  before: readonly KnowledgeRow[],
-): Promise<KnowledgeRow[]> {
-  const { items: theirs } = await readKnowledge();
-  const items = withTheirs(edited, { before, theirs });
+/** What colleagues have saved since editing began stays. */
+export async function saveKnowledge(edits: Edits<KnowledgeRow>): Promise<void> {
+  const items = withEdits((await readKnowledge()).items, edits);
   const answer = await apiRequest<{ items: KnowledgeRow[] }>('PUT', '/live-chat/knowledge', { items });
   await showAnswer(knowledgeQuery, answer);
-  return answer.items;
 }

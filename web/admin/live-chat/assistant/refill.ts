@@ -17,22 +17,3 @@ export function refill<One extends Entry>(
     ...saved.filter(({ id }) => !known.has(id)),
   ];
 }
-
-/**
- * What to save of an edited list. `before`: the list when editing began; `theirs`: what colleagues have made of it by now,
- * which holds wherever this person touched nothing.
- */
-export function withTheirs<One extends Entry>(
-  edited: readonly One[],
-  { before, theirs }: { before: readonly One[]; theirs: readonly One[] },
-): One[] {
-  const earlier = new Map(before.map((entry) => [entry.id, JSON.stringify(entry)]));
-  const others = new Map(theirs.map((entry) => [entry.id, entry]));
-  const ids = new Set(edited.map(({ id }) => id));
-  return [
-    ...edited.flatMap((entry) =>
-      earlier.get(entry.id) === JSON.stringify(entry) ? (others.get(entry.id) ?? []) : entry,
-    ),
-    ...theirs.filter(({ id }) => !ids.has(id) && !earlier.has(id)),
-  ];
-}
