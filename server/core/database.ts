@@ -19,13 +19,16 @@ const PATIENCE = { usual: 5000, whileHeld: 100 };
 
 const SQLITE_BUSY = 5;
 
+type Prepared = { statement: StatementSync; columns: readonly string[] };
+type Values = readonly unknown[];
+
 /** What people were told is saved, and what has left as an e-mail, is still known after a power cut. */
 const SAFE = 'full';
 
 let database: DatabaseSync | undefined;
 /** Another program does not let go of the database. */
 let isHeld = false;
-let statements = new Map<string, StatementSync>();
+let statements = new Map<string, Prepared>();
 let depth = 0;
 let afterCommit = new Set<() => void>();
 
@@ -65,22 +68,40 @@ export function anyOf(values: readonly (string | number)[]): Sql {
 }
 
 export function all<Row>(query: Sql): Row[] {
-  return prepare(query).all(...bound(query)) as Row[];
+  const { statement, columns } = prepare(query);
+  const found = statement.all(...bound(query)) as unknown as Values[];
+  return found.map((values) => asRow(columns, values));
 }
 
 /** The rows one after the other, for more of them than memory holds. Whoever reads them changes nothing meanwhile. */
 export function each<Row>(query: Sql): IterableIterator<Row> {
-  return prepare(query).iterate(...bound(query)) as IterableIterator<Row>;
+  const { statement, columns } = prepare(query);
+  const found = statement.iterate(...bound(query)) as unknown as IteratorObject<Values>;
+  return found.map((values) => asRow(columns, values));
 }
 
 export function get<Row>(query: Sql): Row | undefined {
-  return prepare(query).get(...bound(query)) as Row | undefined;
+  const { statement, columns } = prepare(query);
+  const found = statement.get(...bound(query)) as Values | undefined;
+  return found && asRow(columns, found);
+}
+
+/**
+ * The driver gives the values alone: its own objects are slow to make and to read, and stay in memory until the garbage collector
+ * takes its long way round.
+ */
+function asRow<Row>(columns: readonly string[], values: Values): Row {
+  const row: Record<string, unknown> = {};
+  columns.forEach((column, place) => {
+    row[column] = values[place];
+  });
+  return row as Row;
 }
 
 /** Runs a change and answers how many rows it touched. */
 export function run(query: Sql): number {
   if (depth === 0) throw new Error('Changes to the database belong inside write().');
-  return Number(prepare(query).run(...bound(query)).changes);
+  return Number(prepare(query).statement.run(...bound(query)).changes);
 }
 
 /** Undefined columns take their default. */
@@ -279,18 +300,24 @@ function open(): DatabaseSync {
   return database;
 }
 
-function prepare({ text }: Sql): StatementSync {
-  const statement = statements.get(text) ?? open().prepare(text);
+function prepare({ text }: Sql): Prepared {
+  const prepared = statements.get(text) ?? prepareNew(text);
   // The last one used stands last.
   statements.delete(text);
-  statements.set(text, statement);
+  statements.set(text, prepared);
   if (statements.size > MOST_STATEMENTS) {
     const [[oldest, unused] = ['', undefined]] = statements;
     statements.delete(oldest);
     // Whoever collects the garbage does not know how much memory it takes. The types do not know that it can end.
-    (unused as Partial<Disposable> | undefined)?.[Symbol.dispose]?.();
+    (unused?.statement as Partial<Disposable> | undefined)?.[Symbol.dispose]?.();
   }
-  return statement;
+  return prepared;
+}
+
+function prepareNew(text: string): Prepared {
+  const statement = open().prepare(text);
+  statement.setReturnArrays(true);
+  return { statement, columns: statement.columns().map(({ name: column }) => column) };
 }
 
 const bound = ({ values }: Sql) =>
