@@ -19,7 +19,7 @@ const PATIENCE = { usual: 5000, whileHeld: 100 };
 
 const SQLITE_BUSY = 5;
 
-type Prepared = { statement: StatementSync; columns: readonly string[] };
+type Prepared = { text: string; statement: StatementSync; columns: readonly string[] };
 type Values = readonly unknown[];
 
 /** What people were told is saved, and what has left as an e-mail, is still known after a power cut. */
@@ -302,9 +302,9 @@ function open(): DatabaseSync {
 
 function prepare({ text }: Sql): Prepared {
   const prepared = statements.get(text) ?? prepareNew(text);
-  // The last one used stands last.
+  // The last one used stands last, under the text that it had before: a new one would stay in memory for long after its use.
   statements.delete(text);
-  statements.set(text, prepared);
+  statements.set(prepared.text, prepared);
   if (statements.size > MOST_STATEMENTS) {
     const [[oldest, unused] = ['', undefined]] = statements;
     statements.delete(oldest);
@@ -317,7 +317,7 @@ function prepare({ text }: Sql): Prepared {
 function prepareNew(text: string): Prepared {
   const statement = open().prepare(text);
   statement.setReturnArrays(true);
-  return { statement, columns: statement.columns().map(({ name: column }) => column) };
+  return { text, statement, columns: statement.columns().map(({ name: column }) => column) };
 }
 
 const bound = ({ values }: Sql) =>
