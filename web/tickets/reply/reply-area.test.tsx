@@ -350,6 +350,21 @@ test.each(['holds', 'messages'] as const)(
   },
 );
 
+test.each(['lost', 'late'])('what is written on in a chat stays when the answer is %s', async (answered) => {
+  const { promise, reject, resolve } = Promise.withResolvers<Response>();
+  answer = () => promise;
+  const { change } = show({ liveChat: true });
+  type('Hello');
+  fireEvent.keyDown(box() as Element, { key: 'Enter' });
+  await waitFor(() => expect(sent).toHaveLength(1));
+  type('Hello\nHello again');
+  if (answered === 'lost') await act(async () => reject(new Error('offline')));
+  const said = { kind: 'out', via: 'chat', text: 'Hello', attachments: [], from: {} };
+  change({ messages: [{ ...said, clientKey: sent[0]?.clientKey } as unknown as TicketMessage] });
+  await act(async () => resolve(sends({ liveChat: true })));
+  expect(box()?.value).toBe('Hello again');
+});
+
 test('a reply that is on its ticket before its answer is lost is no failure', async () => {
   const { promise, reject } = Promise.withResolvers<Response>();
   answer = () => promise;

@@ -22,6 +22,7 @@ import {
   type UnsentReply,
   useOrphanedDraftStores,
   useReplyStore,
+  withoutArrived,
   withoutSent,
   withTextBefore,
 } from './unsent-reply.ts';
@@ -122,7 +123,7 @@ function goOnAsReply(
 function useArrivedWords(ticket: Ticket): void {
   const store = useReplyStore(ticket.id);
   const leaveSent = useEffectEvent((news: Ticket) => {
-    if (hasArrived(store.get(), news)) emptyReply(store);
+    store.set((reply) => withoutArrived(reply, news));
   });
   useEffect(() => leaveSent(ticket), [ticket]);
   const leaveSaved = useEffectEvent((draft: string) => {

@@ -120,9 +120,24 @@ export function withoutSent(
   return { ...reply, text, files, attempt: null, earlierKeys: [] };
 }
 
+/** Whether what went under this key may still stand in the box. */
+export const isUnanswered = ({ attempt, earlierKeys }: UnsentReply, clientKey: string): boolean =>
+  attempt?.clientKey === clientKey || earlierKeys.includes(clientKey);
+
 /** Whether the ticket has what was tried last. Words do not tell: a colleague may answer in the same ones. */
 export const hasArrived = ({ attempt }: UnsentReply, { messages, holds }: Ticket): boolean =>
   attempt !== null && [...messages, ...holds].some(({ clientKey }) => clientKey === attempt.clientKey);
+
+/** In a chat one goes on writing before the answer comes. What has arrived by then leaves the box, also when the answer was lost. */
+export function withoutArrived(reply: UnsentReply, ticket: Ticket): UnsentReply {
+  if (hasArrived(reply, ticket)) return NOTHING;
+  const said = ticket.messages.find(
+    ({ via, clientKey = '' }) => via !== 'email' && reply.earlierKeys.includes(clientKey),
+  );
+  if (!said || !reply.text.startsWith(said.text)) return reply;
+  const files = said.attachments.flatMap(({ file }) => file ?? []);
+  return withoutSent(reply, { text: said.text, files }, false);
+}
 
 /** Whether what somebody made of a text, its `basis`, holds words that stand nowhere else. */
 export function hasOwnWords(

@@ -14,7 +14,7 @@ import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { applyTicket } from '../queries.ts';
 import type { Recipients } from './recipients.ts';
-import { forgetAttempt, type ReplyStore, withoutSent } from './unsent-reply.ts';
+import { forgetAttempt, isUnanswered, type ReplyStore, withoutSent } from './unsent-reply.ts';
 
 export type Sending = {
   then: AfterSending;
@@ -62,7 +62,7 @@ export function useSending(
       };
       const send = () => post(body, sending.translated ?? text);
       // By news of its ticket the page may know it already.
-      const hasArrived = () => store.get().attempt?.clientKey !== clientKey;
+      const hasArrived = () => !isUnanswered(store.get(), clientKey);
       const answer = await send()
         .catch((error: unknown) => {
           // Whoever is still there presses again, or thinks better of it.
@@ -76,7 +76,7 @@ export function useSending(
             forgetAttempt(store, clientKey, error.code === 'sent');
           throw error;
         });
-      store.set((reply) => withoutSent(reply, { text, files }, isRewritten()));
+      if (!hasArrived()) store.set((reply) => withoutSent(reply, { text, files }, isRewritten()));
       uploads.clear(files);
       await applyTicket(answer);
       return { ...sending, answer, text, clientKey };
