@@ -13,7 +13,7 @@ import type { CardProps } from '../public/in-chat.ts';
 import { ReactionBar } from '../reactions/reaction-bar.tsx';
 import { EmailText } from './email-text.tsx';
 import { ForwardedBlock } from './forwarded-block.tsx';
-import { isSaidByCard, MessageCards } from './message-cards.tsx';
+import { cardsAt, isSaidByCard } from './message-cards.tsx';
 import { LeftEdit, MessageEditForm } from './message-edit-form.tsx';
 import style from './message-row.module.css';
 import { isOnlyEmoji } from './only-emoji.ts';
@@ -27,33 +27,31 @@ type BodyProps = InRow & {
 
 export function MessageBody({ isEditing, onEdited, onOpenThread, ...inRow }: BodyProps) {
   const { message } = inRow;
-  const { deleted, gif, forwarded, files, links, replyCount } = message;
+  const { deleted, replyCount } = message;
+  const { gif, forwarded, files, links } = deleted ? NOTHING : message;
   return (
     <>
       <Said {...inRow} {...{ isEditing, onEdited }} />
-      {!deleted && (
-        <>
-          {gif && <GifView gif={gif} />}
-          {forwarded && <ForwardedBlock forwarded={forwarded} />}
-          <MessageCards place="message" {...inRow} />
-          {files.length > 0 && (
-            <div data-files>
-              <VoiceNoteOwnerContext value={asOwner(message)}>
-                <MessageFiles files={files} />
-              </VoiceNoteOwnerContext>
-            </div>
-          )}
-          {links.map((link) => (
-            <TempLinkCard key={link.id} link={link} message={message} />
-          ))}
-        </>
+      {gif && <GifView gif={gif} />}
+      {forwarded && <ForwardedBlock forwarded={forwarded} />}
+      {!deleted && cardsAt('message', inRow)}
+      {files.length > 0 && (
+        <div data-files>
+          <VoiceNoteOwnerContext value={asOwner(message)}>
+            <MessageFiles files={files} />
+          </VoiceNoteOwnerContext>
+        </div>
       )}
-      <MessageCards place="foot" {...inRow} />
+      {links.length > 0 && links.map((link) => <TempLinkCard key={link.id} link={link} message={message} />)}
+      {cardsAt('foot', inRow)}
       <ReactionBar message={message} isLocked={inRow.conversation.archived} />
       {replyCount > 0 && onOpenThread && <Replies message={message} onOpen={onOpenThread} />}
     </>
   );
 }
+
+/** What a deleted message carries. */
+const NOTHING: Pick<ChatMessage, 'gif' | 'forwarded' | 'files' | 'links'> = { files: [], links: [] };
 
 const asOwner = (message: ChatMessage): VoiceNoteOwner => ({
   messageId: message.id,
@@ -77,7 +75,7 @@ function Said({ isEditing, onEdited, ...inRow }: Omit<BodyProps, 'onOpenThread'>
   }
   if (kind === 'email') return <EmailText message={message} />;
   if (isEditing) return <MessageEditForm message={message} onDone={onEdited} />;
-  if (isSaidByCard(message)) return <MessageCards place="text" {...inRow} />;
+  if (isSaidByCard(message)) return cardsAt('text', inRow);
   if (!text || linkNote) return null;
   return (
     <div className={classes(style.says, isOnlyEmoji(text) && style.onlyEmoji)}>

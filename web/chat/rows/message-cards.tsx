@@ -1,4 +1,5 @@
 /** What other features add to a message. */
+import type { ReactNode } from 'react';
 import { ScreenErrorBoundary } from '#web/foundation/ui/screen-error-boundary.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { cardViews } from '../features.ts';
@@ -13,8 +14,10 @@ const viewsOf = (message: InRow['message'], place: RowPlace) =>
 
 export const isSaidByCard = (message: InRow['message']): boolean => viewsOf(message, 'text').length > 0;
 
-export function MessageCards({ place, ...inRow }: InRow & { place: RowPlace }) {
+/** A plain function: hundreds of rows have no cards, and each component costs time when a conversation opens. */
+export function cardsAt(place: RowPlace, inRow: InRow): ReactNode {
   const views = viewsOf(inRow.message, place);
+  if (views.length === 0) return null;
   return (place === 'text' ? views.slice(0, 1) : views).map(([name, { Card }]) => (
     <ScreenErrorBoundary
       key={name}

@@ -1,8 +1,8 @@
 import { Pin, PinOff, Plus } from 'lucide-react';
 import { useId } from 'react';
-import { useNavigate } from 'react-router';
 import type { SpeedDialPerson } from '#shared/records/chat.ts';
 import { MOST_PINNED_PEOPLE } from '#shared/vocabulary/chat.ts';
+import { askNavigate } from '#web/foundation/host.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
@@ -84,11 +84,10 @@ type FaceProps = { person: SpeedDialPerson; size: number; onPin: (pinning: Pinni
 
 function Face({ person, size, onPin }: FaceProps) {
   const { membershipId, name, pinned, conversationId } = person;
-  const navigate = useNavigate();
   const open = useAction(async () => {
     const isStillHere = notePlace();
     const id = conversationId ?? (await openDirect([membershipId])).id;
-    if (isStillHere()) await navigate(`/app/chat/${id}`);
+    if (isStillHere()) askNavigate(`/app/chat/${id}`);
   });
   const short = firstName(name);
   return (

@@ -41,10 +41,16 @@ export const ChatText = memo(function ChatText({ text, mentions }: ChatTextProps
 /** Draws a text without markup. */
 type DrawPlain = (text: string) => ReactNode;
 
-/** Parts of a text have nothing but their places to tell them apart. */
-const each = <Part,>(parts: readonly Part[], draw: (part: Part, place: number) => ReactNode): ReactNode =>
+/**
+ * Parts of a text have nothing but their places to tell them apart. Most texts are one part, which goes without: dozens of
+ * them are drawn whenever somebody opens a conversation.
+ */
+function each<Part>(parts: readonly Part[], draw: (part: Part, place: number) => ReactNode): ReactNode {
+  const [first] = parts;
+  if (first !== undefined && parts.length === 1) return draw(first, 0);
   // oxlint-disable-next-line react/no-array-index-key
-  parts.map((part, place) => <Fragment key={place}>{draw(part, place)}</Fragment>);
+  return parts.map((part, place) => <Fragment key={place}>{draw(part, place)}</Fragment>);
+}
 
 function ChatBlock({ block, drawPlain }: { block: Block; drawPlain: DrawPlain }) {
   const inline = (parts: readonly Inline[]) => drawInline(parts, drawPlain);
@@ -146,5 +152,6 @@ function drawMentions(text: string, names: readonly string[]): ReactNode {
     );
     from = at + 1 + name.length;
   }
-  return [...drawn, numbersInOrder(text.slice(from))];
+  const rest = numbersInOrder(text.slice(from));
+  return drawn.length > 0 ? [...drawn, rest] : rest;
 }

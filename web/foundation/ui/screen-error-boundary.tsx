@@ -40,9 +40,7 @@ export class ScreenErrorBoundary extends Component<Props, State> {
 
   override render(): ReactNode {
     const { children, instead } = this.props;
-    const isAwaited = instead === undefined;
-    // Null shows nothing.
-    const missing = { instead: isAwaited ? <ScreenFailed /> : instead, isAwaited };
+    const missing = missingPart(instead);
     return this.state.failed ? missing.instead : <MissingPart value={missing}>{children}</MissingPart>;
   }
 }
@@ -68,4 +66,13 @@ function ScreenFailed() {
       />
     </div>
   );
+}
+
+// The same objects each time: with another one React looks through everything inside for who uses it.
+const FAILED_SCREEN = { instead: <ScreenFailed />, isAwaited: true };
+const NOTHING = { instead: null, isAwaited: false };
+
+function missingPart(instead: ReactNode) {
+  if (instead === undefined) return FAILED_SCREEN;
+  return instead === null ? NOTHING : { instead, isAwaited: false };
 }

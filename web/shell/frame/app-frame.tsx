@@ -16,7 +16,7 @@ import { useTellPath } from '../sidebar/current-path.ts';
 import { Sidebar } from '../sidebar/sidebar.tsx';
 import style from './app-frame.module.css';
 import { useArrival } from './arrival.ts';
-import { FrameCompanions } from './companions.tsx';
+import { FrameCompanions, FrameListeners } from './companions.tsx';
 import { CornerLauncher } from './corner-launcher.tsx';
 import { FrameDialogs } from './dialogs.tsx';
 import { FramePart } from './frame-part.tsx';
@@ -46,7 +46,7 @@ export function AppFrame() {
         <SkipLink main={main} />
         <Layout marks={classes(isFocused && 'phone-focus', isSharing && 'phone-bare')} isNarrow={isNarrow}>
           <div className={style.column}>
-            <TopBar />
+            {topBar}
             <main ref={main} id="main" tabIndex={-1} className={style.main}>
               <div ref={keepRoomAtTop} className={classes(style.banners, style.staying)}>
                 <FramePart>{SupportBanner && <SupportBanner />}</FramePart>
@@ -72,9 +72,7 @@ export function AppFrame() {
         </Layout>
         {isNarrow && <PhoneBottomBar />}
       </div>
-      <Jump />
-      <FrameCompanions />
-      <FrameDialogs />
+      {besideScreens}
     </MissingPart>
   );
 }
@@ -123,5 +121,15 @@ function Layout({ marks, isNarrow, children }: { marks: string; isNarrow: boolea
   );
 }
 
-/** One element for good, which is not drawn anew with its width. */
+// Elements for good: what stands around the screens is not drawn anew with each path, nor the sidebar with its width.
+
 const sidebar = <Sidebar />;
+const topBar = <TopBar />;
+const besideScreens = (
+  <>
+    <Jump />
+    <FrameCompanions />
+    <FrameListeners />
+    <FrameDialogs />
+  </>
+);

@@ -27,8 +27,8 @@ const COMPANIONS = [
   'UnsentTasks',
 ] as const;
 
-/** What is there once beside the screens, and decides itself when it shows. */
-export function FrameCompanions() {
+/** What the frame follows and hears of. It shows nothing, or each path and each message would draw the companions anew. */
+export function FrameListeners() {
   useOrgSwitchedListener();
   useOrgHistoryGuard();
   useNotificationOpen();
@@ -38,6 +38,12 @@ export function FrameCompanions() {
   useTellFailedDownloads();
   const isGuest = useIsGuest();
   useEffect(() => expectAnswerers(!isGuest), [isGuest]);
+  return null;
+}
+
+/** What is there once beside the screens, and decides itself when it shows. */
+export function FrameCompanions() {
+  const isGuest = useIsGuest();
   const isDrawn = useFirstDrawn();
   const shown = [
     // They hear what is said once, by the server or by the person: from the first moment on.

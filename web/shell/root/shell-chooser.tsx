@@ -1,4 +1,4 @@
-import type { ComponentType } from 'react';
+import { type ComponentType, memo } from 'react';
 import { useLocation } from 'react-router';
 import type { Me } from '#shared/records/me.ts';
 import { AfterDrawn, afterStart } from '#web/foundation/first-moments.tsx';
@@ -38,6 +38,21 @@ const SPECIAL_SHELLS: Record<SpecialShell, ComponentType> = {
   authenticator: AuthenticatorPage,
 };
 
+/** It follows the path by itself, and is not drawn anew as a whole with each. */
+const LiveFrame = memo(function LiveFrame() {
+  const { PopupManager, QimoConsentDialog, IntroLauncher } = parts;
+  return (
+    <LiveEventsProvider>
+      <AppFrame />
+      <AfterDrawn>
+        <FramePart>{PopupManager && <PopupManager />}</FramePart>
+        <FramePart>{QimoConsentDialog && <QimoConsentDialog />}</FramePart>
+        <FramePart>{IntroLauncher && <IntroLauncher />}</FramePart>
+      </AfterDrawn>
+    </LiveEventsProvider>
+  );
+});
+
 /** The frame with its screens, or what a signed-in person has to settle first. */
 export function ShellChooser({ me, refresh }: { me: Me; refresh: () => Promise<void> }) {
   const { pathname } = useLocation();
@@ -54,19 +69,5 @@ export function ShellChooser({ me, refresh }: { me: Me; refresh: () => Promise<v
         </FramePart>
       )}
     </MeProvider>
-  );
-}
-
-function LiveFrame() {
-  const { PopupManager, QimoConsentDialog, IntroLauncher } = parts;
-  return (
-    <LiveEventsProvider>
-      <AppFrame />
-      <AfterDrawn>
-        <FramePart>{PopupManager && <PopupManager />}</FramePart>
-        <FramePart>{QimoConsentDialog && <QimoConsentDialog />}</FramePart>
-        <FramePart>{IntroLauncher && <IntroLauncher />}</FramePart>
-      </AfterDrawn>
-    </LiveEventsProvider>
   );
 }
