@@ -26,7 +26,7 @@ import { SendButtons } from '../reply/send-buttons.tsx';
 import { canSendFiles, useEmailLimit } from '../reply/sendable-files.ts';
 import { changeReply, chooseRecipients, useDraftStore, useRecipients } from '../reply/unsent-reply.ts';
 import { useReplyFiles } from '../reply/use-reply-files.ts';
-import { useSending } from '../reply/use-sending.ts';
+import { useSending, useTellElsewhere } from '../reply/use-sending.ts';
 import { useSentToast } from '../reply/use-sent-toast.ts';
 import type { AddressListHandle } from './address-list-field.tsx';
 
@@ -72,14 +72,30 @@ export function DraftCard({ ticket, draft, takesFocus }: DraftCardProps) {
     return saved.draft?.updatedAt;
   };
 
-  const saving = useMutation({ mutationFn: () => save(store.get().text), onSuccess: stopEditing });
-  const dropping = useMutation({
-    mutationFn: () => dropDraft(id),
-    onSuccess: async (dropped) => {
-      stopEditing();
-      await applyTicket(dropped);
-      toast(translate('Draft dropped'));
+  // Whoever went elsewhere and came back may have written on before the answer came.
+  const isWrittenOn = (since: string) => store.get().text !== since;
+  const { tellElsewhere: onError } = useTellElsewhere(id);
+  const saving = useMutation({
+    mutationFn: async () => {
+      const written = store.get().text;
+      await save(written);
+      return written;
     },
+    onSuccess: (written) => {
+      if (isWrittenOn(written)) changeReply(store, { basis: written });
+      else stopEditing();
+    },
+    onError,
+  });
+  const dropping = useMutation({
+    mutationFn: async () => {
+      const written = store.get().text;
+      const dropped = await dropDraft(id);
+      if (!isWrittenOn(written)) stopEditing();
+      await applyTicket(dropped);
+    },
+    onSuccess: () => toast(translate('Draft dropped')),
+    onError,
   });
   const sending = useSending(
     ticket,

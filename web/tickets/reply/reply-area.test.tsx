@@ -277,6 +277,25 @@ test('changes of a draft that somebody else drops go on as one’s own reply', a
   await waitFor(() => expect(sent).toMatchObject([{ to: helen, text: 'Dear Helen, at ten.' }]));
 });
 
+test.each(['Save draft', 'Drop'])(
+  'words that come back to a draft before the answer to “%s” stay',
+  async (name) => {
+    const { promise, resolve } = Promise.withResolvers<Response>();
+    const { end } = show({ id: name, draft });
+    press('Change');
+    type('Dear Helen, at ten.');
+    answer = () => promise;
+    await act(async () => press(name));
+    end();
+    const { change } = show({ id: name, draft });
+    type('Dear Helen, at ten. Or eleven?');
+    const left = name === 'Drop' ? null : { ...draft, text: 'Dear Helen, at ten.' };
+    await act(async () => resolve(sends({ id: name, draft: left })));
+    change({ draft: left });
+    await waitFor(() => expect(box()?.value).toBe('Dear Helen, at ten. Or eleven?'));
+  },
+);
+
 test('files for a draft that somebody else sends without them go on with one’s own reply, unless they went too', () => {
   const store = draftStore('ann', 't3', 'd');
   const kept = { files: hold.files, attempt: { clientKey: 'own-key' } };

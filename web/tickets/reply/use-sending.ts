@@ -70,7 +70,7 @@ export function useSending(
           return askAgain(send);
         })
         .catch((error: unknown) => {
-          if (!isShown() && !(wasLost(error) && hasArrived())) tellElsewhere(error);
+          if (!(wasLost(error) && hasArrived())) tellElsewhere(error);
           // Who may not send any more is told so before anybody looks at the reply, which may have arrived before.
           if (wasRefused(error) && error.status !== 403)
             forgetAttempt(store, clientKey, error.code === 'sent');
@@ -85,8 +85,8 @@ export function useSending(
   });
 }
 
-/** The form tells of a failure itself while it is there. */
-function useTellElsewhere(ticketId: string) {
+/** While the form is there it tells of a failure itself; afterwards a toast does. */
+export function useTellElsewhere(ticketId: string) {
   const toast = useToast();
   const navigate = useNavigate();
   const isThere = useRef(false);
@@ -99,6 +99,7 @@ function useTellElsewhere(ticketId: string) {
   return {
     isShown: () => isThere.current,
     tellElsewhere: (error: unknown) => {
+      if (isThere.current) return;
       const open = () => void navigate(`/app/tickets/${ticketId}`);
       toast(errorText(error), 'error', { label: translate('Open'), onClick: open });
     },
