@@ -66,10 +66,10 @@ test('whoever saves with the keys keeps the focus, and saves once', async ({ pag
   await openKit(page);
   const form = page.locator('form', { has: page.getByLabel('Nickname') });
   const saved = form.getByRole('status');
-  for (const [n, name] of ['Save', 'Save a copy'].entries()) {
-    const pressed = form.getByRole('button', { name, exact: true });
+  const controls = ['Save', 'Save a copy'].map((name) => form.getByRole('button', { name, exact: true }));
+  for (const [n, pressed] of [...controls, form.getByRole('switch')].entries()) {
     await pressed.focus();
-    for (const key of ['Enter', 'Enter', 'Space']) await page.keyboard.press(key);
+    for (let time = 0; time < 3; time++) await page.keyboard.press('Space');
     await expect(pressed).toBeFocused();
     await expect(pressed).toBeDisabled();
     await form.getByLabel('Nickname').press('Enter');
@@ -77,6 +77,7 @@ test('whoever saves with the keys keeps the focus, and saves once', async ({ pag
     await page.clock.runFor(1000);
     await expect(pressed).toBeEnabled();
   }
+  await expect(form.getByRole('switch')).toBeChecked();
 });
 
 test('a question is answered or cancelled, never lost by a click beside it', async ({ page }) => {

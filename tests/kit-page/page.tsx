@@ -203,6 +203,7 @@ function Saving() {
       <Button variant="secondary" disabled={isSaving} onClick={save}>
         Save a copy
       </Button>
+      <Switch aria-label="Loud" checked={saved > 2} disabled={isSaving} onChange={save} />
       <output>{`Saved: ${saved}`}</output>
     </form>
   );

@@ -1,14 +1,12 @@
 /** What an organization can do without. Each change is saved at once. */
 import { useId } from 'react';
 import type { VavadoSettings } from '#shared/records/settings.ts';
-import type { VavadoSettingsChange } from '#shared/rules/vavado-settings.ts';
 import { recessMinuteChoices } from '#shared/vocabulary/games.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { useMe } from '#web/foundation/me.tsx';
 import { useVavadoSettings } from '#web/foundation/queries.ts';
 import { Select, Switch } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { useSettingsChange } from '#web/foundation/use-settings-change.ts';
 import { translate } from '#web/foundation/words.ts';
 import style from './organization.module.css';
@@ -18,16 +16,12 @@ function useSwitches() {
   const role = useMe().me.membership?.role;
   const { data } = useVavadoSettings();
   const { chosen, change, error, isPending } = useSettingsChange();
-  const rememberFocus = useFocusBack(isPending);
   const isInCharge = role === 'owner' || role === 'admin';
   return {
     settings: isInCharge && data ? ({ ...data, ...chosen } as VavadoSettings) : undefined,
     error,
     isPending,
-    change: (next: VavadoSettingsChange) => {
-      rememberFocus();
-      change(next);
-    },
+    change,
   };
 }
 

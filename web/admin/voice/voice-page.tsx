@@ -62,9 +62,8 @@ function VoiceCard({ voice }: { voice: VoiceStatus }) {
             <Switch
               checked={enabled}
               aria-label={translate('Voice')}
-              aria-disabled={switching.isPending}
+              disabled={switching.isPending}
               onChange={() => {
-                if (switching.isPending) return;
                 if (enabled) setAsking(true);
                 else switching.mutate(true);
               }}

@@ -43,9 +43,8 @@ export function QimoOnOffCard({ status, manages }: QimoCardProps) {
             <Switch
               checked={switching.isPending ? switching.variables.enabled === true : enabled}
               aria-label={inEnglish('Halvo Qimo')}
-              aria-disabled={switching.isPending || undefined}
+              disabled={switching.isPending}
               onChange={() => {
-                if (switching.isPending) return;
                 if (enabled) setAsking(true);
                 else turn(true);
               }}
@@ -145,10 +144,8 @@ export function QimoConsentCard({ status: { consented } }: Pick<QimoCardProps, '
           <Switch
             checked={allowing.isPending ? allowing.variables : consented}
             aria-label={translate('Halvo Qimo for you')}
-            aria-disabled={allowing.isPending || undefined}
-            onChange={() => {
-              if (!allowing.isPending) allowing.mutate(!consented);
-            }}
+            disabled={allowing.isPending}
+            onChange={() => allowing.mutate(!consented)}
           />
         </label>
       </header>

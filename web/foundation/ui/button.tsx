@@ -1,37 +1,17 @@
-import { type ComponentProps, type ReactNode, useState } from 'react';
+import type { ComponentProps, ReactNode } from 'react';
 import { classes } from '../look/classes.ts';
 import style from './button.module.css';
 import { Spinner } from './loading.tsx';
+import { useRest } from './use-rest.ts';
 
-/**
- * A button without a look. One that goes off while it has the focus keeps it, as the keys would else begin at the top of
- * the page: it then says that it is off and does nothing, and is off for the browser, too, once the focus has left it.
- */
-export function PlainButton({
-  disabled = false,
-  type = 'button',
-  onClick,
-  onFocus,
-  onBlur,
-  ...attributes
-}: ComponentProps<'button'>) {
-  const [hasFocus, setHasFocus] = useState(false);
-  const rests = disabled && hasFocus;
+/** A button without a look. Like all of the kit's, it keeps the focus while it is off. */
+export function PlainButton({ type = 'button', onClick, ...attributes }: ComponentProps<'button'>) {
+  const { rests, control } = useRest(attributes);
   return (
     <button
       {...attributes}
+      {...control}
       type={type}
-      disabled={disabled && !hasFocus}
-      aria-disabled={rests || attributes['aria-disabled']}
-      onFocus={(event) => {
-        setHasFocus(true);
-        onFocus?.(event);
-      }}
-      onBlur={(event) => {
-        // It is still the one that has the focus when only the window has lost it.
-        setHasFocus(document.activeElement === event.currentTarget);
-        onBlur?.(event);
-      }}
       onClick={(event) => {
         if (rests) {
           // Neither its form nor what it stands in takes this for a press.

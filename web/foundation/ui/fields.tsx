@@ -5,6 +5,7 @@ import { classes } from '../look/classes.ts';
 import controls from '../look/controls.module.css';
 import { inOwnOrder } from '../words.ts';
 import style from './fields.module.css';
+import { useRest } from './use-rest.ts';
 
 type FieldTexts = { label: ReactNode; hint?: ReactNode; error?: ReactNode; optional?: boolean };
 
@@ -93,15 +94,19 @@ export function Select({
   error,
   optional,
   className,
-  ...control
+  onChange,
+  ...attributes
 }: FieldTexts & ComponentProps<'select'>) {
   const id = useId();
+  const { rests, control } = useRest(attributes);
   return (
     <FieldFrame {...{ id, label, hint, error, optional }}>
       <span className={style.select}>
         <select
+          {...attributes}
           {...control}
           {...describedBy(id, { hint, error })}
+          onChange={rests ? changeNothing : onChange}
           id={id}
           className={classes(style.control, className)}
         />
@@ -111,10 +116,21 @@ export function Select({
   );
 }
 
+const changeNothing = () => {};
+
 /** On or off, at once. It goes into a label that names it. */
-export function Switch(attributes: Omit<ComponentProps<'input'>, 'type' | 'role'>) {
-  // oxlint-disable-next-line jsx-a11y/role-has-required-aria-props -- a tick box tells its state by itself
-  return <input {...attributes} type="checkbox" role="switch" />;
+export function Switch({ onChange, ...attributes }: Omit<ComponentProps<'input'>, 'type' | 'role'>) {
+  const { rests, control } = useRest(attributes);
+  return (
+    <input
+      {...attributes}
+      {...control}
+      type="checkbox"
+      // oxlint-disable-next-line jsx-a11y/role-has-required-aria-props -- a tick box tells its state by itself
+      role="switch"
+      onChange={rests ? changeNothing : onChange}
+    />
+  );
 }
 
 type RadioChoicesProps<Value extends string> = {

@@ -1,9 +1,8 @@
 import { type RefCallback, useCallback, useEffect, useRef } from 'react';
 
 /**
- * For controls that go once a change is saved, and for ticks and lists to choose from, which lose the focus when they are
- * off meanwhile: the one in use gets it back; where it is gone by then, the part of the page that it stood in does, if that
- * can have it. Buttons that stay need nothing: they keep the focus by themselves.
+ * For controls that go once a change is saved: the part of the page that they stood in gets the focus, if it can have it. One
+ * that is only off meanwhile gets it back; those of the kit, and all with `useRest`, keep it by themselves.
  */
 export function useFocusBack(isBusy: boolean): () => void {
   const used = useRef<{ control: Element; around: Element | null } | null>(null);

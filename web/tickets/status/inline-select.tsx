@@ -1,6 +1,7 @@
 import { ChevronDown } from 'lucide-react';
 import { type ReactNode, useId } from 'react';
 import { describedBy } from '#web/foundation/ui/fields.tsx';
+import { useRest } from '#web/foundation/ui/use-rest.ts';
 import style from './inline-select.module.css';
 
 type InlineSelectProps = {
@@ -31,6 +32,7 @@ export function InlineSelect({
   children,
 }: InlineSelectProps) {
   const id = useId();
+  const { rests, control } = useRest<HTMLSelectElement>({ disabled: !isOpen || isSaving });
   return (
     <>
       <label htmlFor={id} className={style.label}>
@@ -41,9 +43,9 @@ export function InlineSelect({
           <select
             id={id}
             value={value}
-            disabled={!isOpen || isSaving}
+            {...control}
             {...describedBy(id, { hint })}
-            onChange={({ target }) => onChoose(target.value)}
+            onChange={({ target }) => !rests && onChoose(target.value)}
           >
             {children}
           </select>

@@ -6,7 +6,6 @@ import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
 import { PlainButton } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { applyTicket, changeTicket, refreshTicket } from '../queries.ts';
 import { CategorySelect, PrioritySelect, StatusButtons } from './choices.tsx';
@@ -22,15 +21,11 @@ export function TicketStatusPanel({ ticket }: { ticket: Ticket }) {
     onSuccess: applyTicket,
     onError: () => refreshTicket(id),
   });
-  const rememberFocus = useFocusBack(isPending);
   const choice = {
     ticket,
     saving: isPending ? variables : {},
     isSaving: isPending,
-    choose: (change: TicketChange) => {
-      rememberFocus();
-      mutate(change);
-    },
+    choose: (change: TicketChange) => mutate(change),
   };
   return (
     <section

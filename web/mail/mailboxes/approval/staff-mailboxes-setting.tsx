@@ -4,7 +4,6 @@ import { useVavadoSettings } from '#web/foundation/queries.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Switch, TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { useSettingsChange } from '#web/foundation/use-settings-change.ts';
 import { translate } from '#web/foundation/words.ts';
 import page from '../mailboxes.module.css';
@@ -21,7 +20,6 @@ export function StaffMailboxesSetting() {
       ? translate('Managers and Staff can add their own mailboxes')
       : translate('Managers and Staff cannot add mailboxes');
   });
-  const rememberFocus = useFocusBack(isPending);
   if (!settings) return null;
   const isOn = chosen.staffMailboxes ?? settings.staffMailboxes;
   const most = typed ?? String(settings.mailboxesPerPerson);
@@ -36,10 +34,7 @@ export function StaffMailboxesSetting() {
           <Switch
             checked={isOn}
             disabled={isPending}
-            onChange={({ target }) => {
-              rememberFocus();
-              change({ staffMailboxes: target.checked }, forget);
-            }}
+            onChange={({ target }) => change({ staffMailboxes: target.checked }, forget)}
           />
         </label>
         <p className={page.hint}>
