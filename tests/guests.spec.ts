@@ -42,9 +42,18 @@ test('a guest comes by the link of their e-mail, makes an account and sees one c
     readdirSync(folder).map((name) => simpleParser(readFileSync(join(folder, name)))),
   );
   const { text = '' } = mails.find(({ to }) => [to].flat()[0]?.text === 'gus@mail.example') ?? {};
+  const link = /http\S+/.exec(text)?.[0] ?? '';
+  // Whoever opens it as somebody else can sign out there, and would lose what only their device has.
+  await page.goto(link);
+  await page.evaluate(() => localStorage.setItem('varno.unsent.reply', '{"text":"We come on Monday"}'));
+  await page.getByRole('button', { name: 'Sign out and use another account' }).click();
+  const question = page.getByRole('dialog', { name: 'Sign out and lose what you began to write?' });
+  await question.getByRole('button', { name: 'Cancel' }).click();
+  expect((await ann.api.get('/api/v1/me')).status()).toBe(200);
+
   const context = await browser.newContext({ baseURL: server.address });
   const gus = await context.newPage();
-  await gus.goto(/http\S+/.exec(text)?.[0] ?? '');
+  await gus.goto(link);
   await expect(gus.getByText('invites you to follow its channel #tea')).toBeVisible();
   expect(gus.url()).toBe(`${server.address}/invite`);
   await expectAccessible(gus);

@@ -30,4 +30,11 @@ function MeetingRecorderDialog() {
   return !isGuest && (phase !== 'closed' || isAsked || isWanted) ? <Dialog /> : null;
 }
 
-export const parts: FrameParts = { MeetingRecorderDialog };
+const Question = onDemand(async () => (await import('./dialog/sound-question.tsx')).SoundQuestion);
+
+function SoundQuestion() {
+  const isWanted = useStore(hasRecorded) || nativeHost?.recorder !== undefined;
+  return isWanted && <Question />;
+}
+
+export const parts: FrameParts = { MeetingRecorderDialog, SoundQuestion };

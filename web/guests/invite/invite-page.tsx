@@ -5,6 +5,7 @@ import type { InvitationPreview } from '#shared/records/guests.ts';
 import type { Me } from '#shared/records/me.ts';
 import { ROLE_LABELS } from '#shared/vocabulary/membership.ts';
 import { signInRedirect } from '#web/foundation/api.ts';
+import { maySignOut } from '#web/foundation/device/before-sign-out.ts';
 import type { Visitor } from '#web/foundation/feature.ts';
 import { signOutFromPage } from '#web/foundation/host.ts';
 import text from '#web/foundation/look/text.module.css';
@@ -146,7 +147,9 @@ function WayIn({
 }
 
 function OtherAccount() {
-  const leaving = useAction(() => signOutFromPage('/invite'));
+  const leaving = useAction(async () => {
+    if (await maySignOut()) await signOutFromPage('/invite');
+  });
   return (
     <>
       <p className={text.muted}>

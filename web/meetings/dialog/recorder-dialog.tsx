@@ -16,7 +16,6 @@ import { TranscriptOpener } from '../transcript/opener.ts';
 import { TranscriptScreen } from '../transcript/transcript-screen.tsx';
 import style from './dialog.module.css';
 import { useAskedMeeting, useLeftMeeting, useWaitingSound } from './opening.ts';
-import { SignOutQuestion } from './sign-out-question.tsx';
 
 /** The recorder of meetings in a room. It may be closed while a recording goes on: then a pill stands for it. */
 export function MeetingRecorderDialog() {
@@ -37,7 +36,6 @@ export function MeetingRecorderDialog() {
         <Content key={`${phase} ${meetingId}`} titleId={titleId} />
       </Modal>
       <RecordingPill />
-      <SignOutQuestion />
     </>
   );
 }

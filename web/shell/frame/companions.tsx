@@ -65,11 +65,9 @@ export function FrameCompanions() {
           )
         );
       })}
-      {isDrawn && <UnsentQuestion />}
-      {isDrawn && <LeaveQuestion />}
+      {isDrawn && <TellOfWaiting />}
     </>
   );
 }
 
-const LeaveQuestion = onDemand(async () => (await import('../root/leave-question.tsx')).LeaveQuestion);
-const UnsentQuestion = onDemand(async () => (await import('../sign-in/unsent-question.tsx')).UnsentQuestion);
+const TellOfWaiting = onDemand(async () => (await import('../root/tell-of-waiting.tsx')).TellOfWaiting);

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { matchPath, Route, Routes } from 'react-router';
 import { useAsLastTime } from '#web/foundation/device/as-last-time.ts';
 import type { StandalonePage, Visitor } from '#web/foundation/feature.ts';
+import { AfterDrawn } from '#web/foundation/first-moments.tsx';
 import { onLumraHost } from '#web/foundation/host/lumra-host.ts';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import { DevBanner } from '#web/foundation/ui/notice.tsx';
@@ -41,6 +42,10 @@ export const fetchPageAlone = (pathname: string): Promise<void> | undefined =>
     // When it is shown it is asked for again, and tells why it fails.
     .catch(() => {});
 
+const SignOutQuestions = onDemand(
+  async () => (await import('../sign-in/sign-out-questions.tsx')).SignOutQuestions,
+);
+
 export function AppRoot() {
   return (
     <>
@@ -70,6 +75,11 @@ function AppWithPerson() {
     <>
       {hasOutbox && <DevBanner />}
       <AppRoutes signedIn={signedIn} refresh={refresh} />
+      {signedIn.state === 'in' && (
+        <AfterDrawn>
+          <SignOutQuestions />
+        </AfterDrawn>
+      )}
     </>
   );
 }

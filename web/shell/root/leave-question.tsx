@@ -4,13 +4,11 @@ import { useStore } from '#web/foundation/store.ts';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { leaveQuestion, mayEndOthers, mayLeave } from './may-leave.ts';
-import { useTellOfWaiting } from './tell-of-waiting.ts';
 
 /** Asked before the person signs out or goes to another organization. */
 export function LeaveQuestion() {
   const asked = useStore(leaveQuestion);
   useEffect(() => askBeforeSignOut(async () => (await mayLeave()) && (await mayEndOthers())), []);
-  useTellOfWaiting();
   const settle = (goes: boolean) => {
     leaveQuestion.set(null);
     asked?.answer(goes);

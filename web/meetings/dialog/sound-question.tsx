@@ -5,7 +5,7 @@ import { translate } from '#web/foundation/words.ts';
 import { hasWaitingSound } from '../recorder/waiting-sound.ts';
 
 /** Signing out forgets the sound that the server does not have yet. */
-export function SignOutQuestion() {
+export function SoundQuestion() {
   const [answer, setAnswer] = useState<{ with: (goes: boolean) => void } | null>(null);
   useEffect(
     () =>

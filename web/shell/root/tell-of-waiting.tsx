@@ -16,7 +16,7 @@ const MOMENT_MS = 500;
  * Whoever goes to another organization may have a file on its way in another window, which follows them: it tells what waits
  * there once they look at it.
  */
-export function useTellOfWaiting(): void {
+export function TellOfWaiting() {
   const { me } = useMe();
   const toast = useToast();
   const left = useRef<Me['organization']>(null);
@@ -43,4 +43,5 @@ export function useTellOfWaiting(): void {
     return () => clearTimeout(timer);
   }, []);
   useOnAppActive(tell);
+  return null;
 }

@@ -1,0 +1,16 @@
+import { parts } from '../features.ts';
+import { FramePart } from '../frame/frame-part.tsx';
+import { LeaveQuestion } from '../root/leave-question.tsx';
+import { UnsentQuestion } from './unsent-question.tsx';
+
+/** Asked, one after the other, of whoever signs out on any page and would lose something. */
+export function SignOutQuestions() {
+  const { SoundQuestion } = parts;
+  return (
+    <>
+      <UnsentQuestion />
+      <LeaveQuestion />
+      <FramePart>{SoundQuestion && <SoundQuestion />}</FramePart>
+    </>
+  );
+}
