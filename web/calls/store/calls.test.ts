@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { callStore, PARKED_CALL, parkedOnDevice } from '#web/foundation/call-state.ts';
+import { askBeforeLeaving } from '#web/foundation/device/ask-before-leaving.ts';
 import { wipeDevice } from '#web/foundation/device/wipe-device.ts';
 import { calls } from './calls.ts';
 import { change } from './session.ts';
@@ -8,6 +9,7 @@ import {
   accept,
   ann,
   answer,
+  ben,
   callOf,
   hear,
   idOf,
@@ -56,6 +58,18 @@ test('a call that rings while the one on hold is taken back goes on ringing besi
   await settle();
   expect(shown()).toEqual(['live', 'first', 'second', undefined]);
   calls.declineWaiting();
+});
+
+test('a call of another organization comes back to a page that holds something unfinished', async () => {
+  await accept('first');
+  calls.hold();
+  askBeforeLeaving('a form', true);
+  await calls.resumeParked();
+  await settle();
+  await calls.workWhere(ben);
+  askBeforeLeaving('a form', false);
+  expect(shown()).toEqual(['live', 'first', undefined, undefined]);
+  expect(server.asked).not.toContain('GET /api/v1/me');
 });
 
 test('a shared screen gives way to whoever presents next, and not to whom it followed', async () => {

@@ -3,6 +3,7 @@ import type { Call } from '#shared/records/calls.ts';
 import type { JoinCall } from '#shared/rules/calls.ts';
 import { voiceNoteRegistry } from '#web/files/public/voice-note-registry.ts';
 import { callStore, PARKED_CALL } from '#web/foundation/call-state.ts';
+import { isAnythingOwnAtStake } from '#web/foundation/device/ask-before-leaving.ts';
 import { keepOnDevice } from '#web/foundation/device/device-storage.ts';
 import { finishRecordings } from '#web/foundation/dictation/record-sound.ts';
 import { sleep } from '#web/foundation/sleep.ts';
@@ -300,8 +301,12 @@ async function connectAnew(callId: string): Promise<void> {
   refreshPeople();
 }
 
-/** The screens follow the window's own event. */
+/**
+ * The screens follow the window's own event. People talk wherever they work: a page that holds something unfinished, such as a form,
+ * stays as it is.
+ */
 export async function makeActive(organizationId: string): Promise<void> {
+  if (isAnythingOwnAtStake()) return;
   if (await workIn(organizationId)) dispatchEvent(new Event('varno:org-switched'));
 }
 
