@@ -47,7 +47,7 @@ export function LanguagePage() {
   );
 }
 
-/** Saving disables the list, and a new language makes the page anew: the focus has to find its way back. */
+/** A new language makes the page anew: the focus has to find its way back. */
 let focusIsLost = false;
 
 function LanguageChoice({ language }: { language: Language | null }) {

@@ -107,8 +107,9 @@ export function DictateScreen({ ticketId, onBack, onLeave, onRunning, onRecordin
   const isBusy = writing.isPending || rewriting.isPending;
   useTellRunning(isBusy, onRunning);
   useEffect(() => {
-    // The button that was pressed is off now.
-    if (isBusy || !writing.isSuccess || document.activeElement !== document.body) return;
+    if (isBusy || !writing.isSuccess) return;
+    // The button that was pressed is off now, or gone.
+    if (!document.activeElement?.matches('body, [aria-disabled="true"]')) return;
     written.current?.focus({ preventScroll: true });
   }, [isBusy, writing.isSuccess]);
   const keepFocus = useFocusBack(isBusy);
