@@ -12,6 +12,7 @@ import { clearShare, type PendingShare, pendingShare } from '#web/foundation/hos
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
 import { byName } from '#web/foundation/name-order.ts';
+import { notePlace } from '#web/foundation/note-place.ts';
 import { useStore } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Select } from '#web/foundation/ui/fields.tsx';
@@ -191,6 +192,7 @@ function useSending(
     const { store, sentTo } = keptFor(share, '');
     const { organizationId, text: written } = store.get();
     const isHere = organizationId === organization?.id;
+    const isStillHere = notePlace();
     setFailure(null);
     let reached = '';
     const { sent, failed } = await sendShare(places, {
@@ -230,6 +232,7 @@ function useSending(
     // Something else may have been shared meanwhile, and waits on this page.
     if (pendingShare() !== share) return;
     clearShare();
+    if (!isStillHere()) return;
     void navigate(isHere && places.length === 1 ? `/app/chat/${reached}` : '/app', { replace: true });
   };
 }
