@@ -369,6 +369,23 @@ test.each(['holds', 'messages'] as const)(
   },
 );
 
+test('what somebody writes after they emptied the box takes nothing’s place that is on the ticket', async () => {
+  answer = () => Promise.reject(new Error('offline'));
+  const { change } = show();
+  press('Reply to Helen by email');
+  type('Hello');
+  press('Send email');
+  await screen.findByText(/^Could not reach/);
+  type('Hello Helen');
+  change({ holds: [{ ...hold, clientKey: sent[0]?.clientKey }] });
+  expect(box()?.value).toBe('Hello Helen');
+  type('');
+  type('PS: bring the key');
+  press('Send email');
+  await waitFor(() => expect(sent).toHaveLength(2));
+  expect(sent[1]?.insteadOf).toBeUndefined();
+});
+
 test.each(['lost', 'late'])('what is written on in a chat stays when the answer is %s', async (answered) => {
   const { promise, reject, resolve } = Promise.withResolvers<Response>();
   answer = () => promise;

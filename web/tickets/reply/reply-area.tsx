@@ -14,10 +14,12 @@ import { usualRecipients } from './recipients.ts';
 import { ReplyComposer } from './reply-composer.tsx';
 import { useOpenUndos } from './undoing.ts';
 import {
+  beginNext,
   chooseRecipients,
   emptyReply,
   hasArrived,
   hasOwnWords,
+  hasWords,
   type ReplyStore,
   type UnsentReply,
   useOrphanedDraftStores,
@@ -76,9 +78,9 @@ function useOrphanedChanges(ticket: Ticket): void {
   const rescue = useEffectEvent((draftId: string | undefined) => {
     for (const store of orphaned(draftId)) {
       const { text, files } = store.get();
-      const hasWords = hasOwnWords(store.get(), ticket);
-      if (!hasArrived(store.get(), ticket) && (hasWords || files.length > 0)) {
-        goOnAsReply(reply, ticket, hasWords ? text : '', files);
+      const isOwn = hasOwnWords(store.get(), ticket);
+      if (!hasArrived(store.get(), ticket) && (isOwn || files.length > 0)) {
+        goOnAsReply(reply, ticket, isOwn ? text : '', files);
         toast(translate('The draft is gone. What you changed is in your reply box.'));
       }
       emptyReply(store);
@@ -126,6 +128,10 @@ function useArrivedWords(ticket: Ticket): void {
     store.set((reply) => withoutArrived(reply, news));
   });
   useEffect(() => leaveSent(ticket), [ticket]);
+  const isEmpty = !useStorePart(store, hasWords);
+  useEffect(() => {
+    if (isEmpty) beginNext(store, ticket);
+  }, [isEmpty, store, ticket]);
   const leaveSaved = useEffectEvent((draft: string) => {
     const { text } = store.get();
     if (text.trim() === draft) store.set((reply) => withoutSent(reply, { text, files: [] }, false));

@@ -128,7 +128,7 @@ export const isUnanswered = ({ attempt, earlierKeys }: UnsentReply, clientKey: s
 export const hasArrived = ({ attempt }: UnsentReply, { messages, holds }: Ticket): boolean =>
   attempt !== null && [...messages, ...holds].some(({ clientKey }) => clientKey === attempt.clientKey);
 
-/** In a chat one goes on writing before the answer comes. What has arrived by then leaves the box, also when the answer was lost. */
+/** What has arrived leaves the box, also when the answer was lost. In a chat, what was written on by then stays. */
 export function withoutArrived(reply: UnsentReply, ticket: Ticket): UnsentReply {
   if (hasArrived(reply, ticket)) return NOTHING;
   const said = ticket.messages.find(
@@ -137,6 +137,13 @@ export function withoutArrived(reply: UnsentReply, ticket: Ticket): UnsentReply 
   if (!said || !reply.text.startsWith(said.text)) return reply;
   const files = said.attachments.flatMap(({ file }) => file ?? []);
   return withoutSent(reply, { text: said.text, files }, false);
+}
+
+/** Whoever has emptied the box does not change what they sent, but begins the next one, which takes no place on the ticket. */
+export function beginNext(store: ReplyStore, { messages, holds }: Ticket): void {
+  const known = [...messages, ...holds].map(({ clientKey }) => clientKey);
+  const earlierKeys = store.get().earlierKeys.filter((key) => !known.includes(key));
+  if (earlierKeys.length < store.get().earlierKeys.length) store.set((reply) => ({ ...reply, earlierKeys }));
 }
 
 /** Whether what somebody made of a text, its `basis`, holds words that stand nowhere else. */
