@@ -26,7 +26,8 @@ const MOST_PREVIEWS = 20;
 
 export type ItemsLayer = ReturnType<typeof createItemsLayer>;
 
-export function createItemsLayer() {
+/** `onWaiting`: something is to be painted from now on. */
+export function createItemsLayer(onWaiting: () => void) {
   let scene: Scene = EMPTY_SCENE;
   let all: ReadonlyMap<string, BoardItem> = new Map();
   let options: ItemDrawOptions = {};
@@ -60,11 +61,15 @@ export function createItemsLayer() {
   let isWaiting = true;
   /** Something has been painted or moved, and is not shown yet. */
   let isOutdated = true;
+  const wait = () => {
+    isWaiting = true;
+    onWaiting();
+  };
 
   const repaintItems = (ids: Iterable<string>) => {
     for (const id of ids) {
       const one = changed.get(id) ?? scene.byId.get(id);
-      isWaiting = true;
+      wait();
       if (one) tiles.repaint(widened(one.bounds, options.selected?.has(id) ? OUTLINE_REACH : 0));
     }
   };
@@ -90,7 +95,7 @@ export function createItemsLayer() {
       const before = scene;
       all = items;
       options = { ...options, all };
-      isWaiting = true;
+      wait();
       scene = sceneOf(items, pageId, before);
       if (before.pageId !== pageId) {
         tiles.clear();
@@ -109,7 +114,7 @@ export function createItemsLayer() {
     /** What changes how everything looks. */
     setOptions: (next: Omit<ItemDrawOptions, 'names' | 'selected' | 'all'>) => {
       options = { ...next, names: options.names, selected: options.selected, all };
-      isWaiting = true;
+      wait();
       tiles.repaint('all');
     },
 
@@ -140,7 +145,8 @@ export function createItemsLayer() {
       }
       if (!lifted) setChanged(new Map(items.map((item) => [item.id, null])));
       lifted = { items: lifted?.items ?? items, dx, dy, picture: lifted?.picture ?? null };
-      isOutdated = isWaiting = true;
+      isOutdated = true;
+      wait();
     },
     drop: () => {
       if (lifted) isOutdated = true;
@@ -151,7 +157,7 @@ export function createItemsLayer() {
     /** The zoom stands still: from now on it is painted for. */
     rest: (scale: number) => {
       tiles.rest(scale);
-      isWaiting = true;
+      wait();
     },
 
     /** Paints for a moment and shows what is new. `isMoved`: the view is another one. */

@@ -74,7 +74,7 @@ export function createStage(parts: Parts, first: StageOptions) {
   // Shown sooner than the page around it, where the browser can.
   const itemsPaper = canvases.items.getContext('2d', { desynchronized: true, alpha: false });
   const [others, own] = [createOverlay(canvases.others), createOverlay(canvases.own)];
-  const items = createItemsLayer();
+  const items = createItemsLayer(drawSoon);
   let options = first;
   let size = { w: 0, h: 0, dpr: 1 };
   let offset: Point | null = null;
@@ -127,6 +127,7 @@ export function createStage(parts: Parts, first: StageOptions) {
     },
     redraw: () => {
       changed.own = true;
+      drawSoon();
     },
     editItem: (id) => options.onEditNote?.(id),
     placed: (kind, pointerType) => options.onPlaced(kind, pointerType),
@@ -183,6 +184,7 @@ export function createStage(parts: Parts, first: StageOptions) {
     }
     camera.follow(state, before);
     tv?.follow(state, before);
+    drawSoon();
   }
 
   /** What is being written has an outline of its own, which grows with the text. */
@@ -195,8 +197,13 @@ export function createStage(parts: Parts, first: StageOptions) {
     rest = setTimeout(() => items.rest(scale()), REST_MS);
   }
 
+  /** While nothing changes, nothing is drawn: the page has its time for other things, such as letters, and the computer rests. */
+  function drawSoon(): void {
+    frame ||= requestAnimationFrame(drawFrame);
+  }
+
   function drawFrame(now: number): void {
-    frame = requestAnimationFrame(drawFrame);
+    frame = 0;
     takeItems();
     // By now the bars over the board are there, which take some of its room.
     if (!hasLooked) lookFirst();
@@ -212,6 +219,7 @@ export function createStage(parts: Parts, first: StageOptions) {
     }
     if (changed.own) drawOwnWork();
     changed.own = false;
+    if (items.isWaiting || changed.others) drawSoon();
   }
 
   function drawOthers(): void {
@@ -341,7 +349,6 @@ export function createStage(parts: Parts, first: StageOptions) {
   measure();
   takeNames();
   repaint();
-  frame = requestAnimationFrame(drawFrame);
 
   return {
     setOptions: (next: StageOptions) => {
@@ -353,6 +360,7 @@ export function createStage(parts: Parts, first: StageOptions) {
         outlineSelected();
       }
       changed.own = true;
+      drawSoon();
     },
 
     /** The page's content, or a box of it. */
@@ -369,12 +377,12 @@ export function createStage(parts: Parts, first: StageOptions) {
       ending.abort();
       unsubscribe();
       resized.disconnect();
-      cancelAnimationFrame(frame);
       clearTimeout(rest);
       glide.stop();
       camera.stop();
       tv?.stop();
       input.stop();
+      cancelAnimationFrame(frame);
     },
   };
 
