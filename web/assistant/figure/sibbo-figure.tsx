@@ -7,7 +7,7 @@ import { type FigureLight, lightColour } from './colours.ts';
 import { Effects } from './effects.tsx';
 import type { Face } from './face.ts';
 import style from './figure.module.css';
-import { Layer } from './layer.tsx';
+import { Group, Layer } from './layer.tsx';
 import { type Hat, type Outfit, plainOutfit } from './outfits.ts';
 
 type SibboFigureProps = {
@@ -42,6 +42,28 @@ export function SibboFigure({
   useMomentsOfMotion(figure, resting && !still);
   const hat = lockedHat ?? outfit.hat;
   const colour = lightColour(light, face);
+  // What a resting figure wears never moves by itself, and is one drawing: six would hold up the page that shows it.
+  const Part = resting ? Group : Layer;
+  const worn = (
+    <>
+      <Part>
+        <ExtraPiece extra={outfit.extra} />
+      </Part>
+      <Part>{face === 'numbers' ? <Specs /> : <GlassesPiece glasses={outfit.glasses} />}</Part>
+      <Part moves={lockedHat && style.locked}>
+        <HatPiece hat={hat} />
+      </Part>
+      <Part>
+        <Effects face={face} />
+      </Part>
+      <Part moves={style.glow}>
+        <Glow hat={hat} colour={colour} />
+      </Part>
+      <Part>
+        <Antenna hat={hat} colour={colour} />
+      </Part>
+    </>
+  );
   return (
     <span
       ref={figure}
@@ -57,22 +79,7 @@ export function SibboFigure({
         <Layer moves={style.eyes}>
           <Eyes face={face} />
         </Layer>
-        <Layer>
-          <ExtraPiece extra={outfit.extra} />
-        </Layer>
-        <Layer>{face === 'numbers' ? <Specs /> : <GlassesPiece glasses={outfit.glasses} />}</Layer>
-        <Layer moves={lockedHat && style.locked}>
-          <HatPiece hat={hat} />
-        </Layer>
-        <Layer>
-          <Effects face={face} />
-        </Layer>
-        <Layer moves={style.glow}>
-          <Glow hat={hat} colour={colour} />
-        </Layer>
-        <Layer>
-          <Antenna hat={hat} colour={colour} />
-        </Layer>
+        {resting ? <Layer>{worn}</Layer> : worn}
       </span>
     </span>
   );
