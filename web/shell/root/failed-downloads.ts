@@ -8,7 +8,8 @@ import { translate } from '#web/foundation/words.ts';
 export function useTellFailedDownloads(): void {
   const toast = useToast();
   useEffect(() => {
-    varnoDesktop?.onDownloadFailed((name) => {
+    // Older apps do not tell.
+    varnoDesktop?.onDownloadFailed?.((name) => {
       const tell = () => toast(translate('“{name}” could not be downloaded. Try again.', { name }), 'error');
       const stopWaiting = whenLookedAt(() => {
         stopWaiting();
