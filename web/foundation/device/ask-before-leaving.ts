@@ -19,6 +19,16 @@ export function askBeforeLeaving(what: unknown, isAtStake: boolean, whose = show
   tellOtherWindows([...atStake.values()].some((owner) => owner !== undefined));
 }
 
+/** For what somebody has sent, and takes for gone. */
+export async function askUntilAnswered<Answer>(answer: Promise<Answer>): Promise<Answer> {
+  askBeforeLeaving(answer, true);
+  try {
+    return await answer;
+  } finally {
+    askBeforeLeaving(answer, false);
+  }
+}
+
 export const isAnythingAtStake = (): boolean => atStake.size > 0;
 
 /** Of whom the page shows. */

@@ -3,6 +3,7 @@ import { useNavigate } from 'react-router';
 import type { Uploads } from '#web/files/public/sending/uploads.ts';
 import { ApiError, wasRefused } from '#web/foundation/api.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
+import { askUntilAnswered } from '#web/foundation/device/ask-before-leaving.ts';
 import { notePlace } from '#web/foundation/note-place.ts';
 import { errorText } from '#web/foundation/ui/errors.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
@@ -41,7 +42,8 @@ export function useSendEmail(form: EmailForm, uploads: Uploads, prepared?: Prepa
         clientKey,
       };
       if (prepared) return sendPreparedEmail(prepared.item.id, email);
-      return sendEmail({ ...email, ...(sendAt !== undefined && { sendAt }), ...(draft && { draft }) });
+      const whole = { ...email, ...(sendAt !== undefined && { sendAt }), ...(draft && { draft }) };
+      return askUntilAnswered(sendEmail(whole));
     },
     onMutate: notePlace,
     onSuccess: async ({ held, ticket, failed }, { to }, isStillHere) => {

@@ -393,12 +393,16 @@ test.each(['lost', 'late'])('what is written on in a chat stays when the answer 
   type('Hello');
   fireEvent.keyDown(box() as Element, { key: 'Enter' });
   await waitFor(() => expect(sent).toHaveLength(1));
+  // Whoever closes the page now would take it for sent.
+  const closing = new Event('beforeunload', { cancelable: true });
+  expect(dispatchEvent(closing)).toBe(false);
   type('Hello\nHello again');
   if (answered === 'lost') await act(async () => reject(new Error('offline')));
   const said = { kind: 'out', via: 'chat', text: 'Hello', attachments: [], from: {} };
   change({ messages: [{ ...said, clientKey: sent[0]?.clientKey } as unknown as TicketMessage] });
   await act(async () => resolve(sends({ liveChat: true })));
   expect(box()?.value).toBe('Hello again');
+  expect(dispatchEvent(new Event('beforeunload', { cancelable: true }))).toBe(true);
 });
 
 test('a reply that is on its ticket before its answer is lost is no failure', async () => {

@@ -9,6 +9,7 @@ import type { Uploads } from '#web/files/public/sending/uploads.ts';
 import { wasRefused } from '#web/foundation/api.ts';
 import { askAgain, wasLost } from '#web/foundation/ask-again.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
+import { askUntilAnswered } from '#web/foundation/device/ask-before-leaving.ts';
 import { errorText } from '#web/foundation/ui/errors.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -60,7 +61,7 @@ export function useSending(
         newestMessageId: ticket.newestMessageId,
         ...(earlierKeys.length > 0 && { insteadOf: [...earlierKeys] }),
       };
-      const send = () => post(body, sending.translated ?? text);
+      const send = () => askUntilAnswered(post(body, sending.translated ?? text));
       // By news of its ticket the page may know it already.
       const hasArrived = () => !isUnanswered(store.get(), clientKey);
       const answer = await send()
