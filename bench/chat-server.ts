@@ -163,6 +163,8 @@ async function type(person: TestPerson, conversationId: string): Promise<void> {
 }
 
 const channels = LENGTHS.map((length) => ({ length, id: fillChannel(length) }));
+// As if they had come over the years: otherwise the server would take them into its index for searching meanwhile.
+write(() => run(sql`delete from unreadMessages`));
 closeDatabase();
 for (const { id, length } of channels) await timePages(id, length);
 

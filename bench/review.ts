@@ -92,6 +92,8 @@ async function watchPages(): Promise<void> {
   await tellDelay(`With ${PAGES} open pages`);
 }
 
+// The first answers after a start take longer, whatever they tell.
+for (let round = 0; round < 5; round += 1) await read('team');
 await measureAnswers();
 await watchPages();
 
