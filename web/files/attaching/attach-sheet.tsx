@@ -5,6 +5,7 @@ import { MAX_MESSAGE_FILES, MAX_VIDEO_BYTES } from '#shared/vocabulary/files.ts'
 import type { PhotoAccess, RecentPhoto } from '#web/foundation/host/phone-host.ts';
 import { nativeHost } from '#web/foundation/host.ts';
 import text from '#web/foundation/look/text.module.css';
+import { besidePage } from '#web/foundation/ui/beside-page.ts';
 import { Button, PlainButton } from '#web/foundation/ui/button.tsx';
 import { Modal } from '#web/foundation/ui/modal.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -184,6 +185,6 @@ export function AttachSheet({ uploads, onClose }: AttachSheetProps) {
         <p className={text.muted}>{translate('Up to {n} files in one message.', { n: MAX_MESSAGE_FILES })}</p>
       )}
     </Modal>,
-    document.body,
+    besidePage(),
   );
 }

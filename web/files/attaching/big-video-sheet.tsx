@@ -4,6 +4,7 @@ import { createPortal } from 'react-dom';
 import { MAX_VIDEO_BYTES } from '#shared/vocabulary/files.ts';
 import { formatFileSize } from '#web/foundation/format.ts';
 import { classes } from '#web/foundation/look/classes.ts';
+import { besidePage } from '#web/foundation/ui/beside-page.ts';
 import { Modal } from '#web/foundation/ui/modal.tsx';
 import { translate } from '#web/foundation/words.ts';
 import type { BigVideo, BigVideoAnswer } from '../uploads/upload-list.ts';
@@ -89,7 +90,7 @@ export function BigVideoSheet({ video: { file }, canLink, onChoose }: BigVideoSh
         </>
       )}
     </Modal>,
-    document.body,
+    besidePage(),
   );
 }
 

@@ -9,6 +9,7 @@ import text from '#web/foundation/look/text.module.css';
 import { isAskingConsent, needsQimoConsent } from '#web/foundation/qimo-consent.ts';
 import { useStore } from '#web/foundation/store.ts';
 import { useAskToLeave } from '#web/foundation/ui/ask-to-leave.tsx';
+import { besidePage } from '#web/foundation/ui/beside-page.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Loading } from '#web/foundation/ui/loading.tsx';
 import { Modal } from '#web/foundation/ui/modal.tsx';
@@ -176,6 +177,6 @@ export function FileNamesDialog({ uploads, items, context, onClose }: FileNamesD
       </footer>
       {leaving.question}
     </Modal>,
-    document.body,
+    besidePage(),
   );
 }

@@ -12,6 +12,7 @@ import {
 } from '#shared/vocabulary/dictation.ts';
 import { editBox } from '../compose/edit-box.ts';
 import text from '../look/text.module.css';
+import { besidePage } from '../ui/beside-page.ts';
 import { Button } from '../ui/button.tsx';
 import { UserError } from '../ui/errors.ts';
 import { RadioChoices, Select } from '../ui/fields.tsx';
@@ -98,7 +99,7 @@ export function PolishDialog({ text: written, as, tone: usual, onPolished, onClo
         </div>
       </form>
     </Modal>,
-    document.body,
+    besidePage(),
   );
 }
 

@@ -8,6 +8,7 @@ import { editBox } from '../compose/edit-box.ts';
 import text from '../look/text.module.css';
 import { useCan } from '../me.tsx';
 import { showAnswer } from '../query-cache.ts';
+import { besidePage } from '../ui/beside-page.ts';
 import { Button } from '../ui/button.tsx';
 import { RadioChoices, TextField } from '../ui/fields.tsx';
 import { Modal } from '../ui/modal.tsx';
@@ -150,7 +151,7 @@ export function VoiceWordDialog({ start, fixIn, onClose }: VoiceWordDialogProps)
         </div>
       </form>
     </Modal>,
-    document.body,
+    besidePage(),
   );
 }
 

@@ -1,6 +1,7 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { createStore, useStore } from '../store.ts';
+import { besidePage } from './beside-page.ts';
 
 /** One in each open dialog, oldest first. */
 const places = createStore<readonly HTMLElement[]>([]);
@@ -22,7 +23,7 @@ export function TopPlace() {
  * what stands in here `popover="manual"` and `ref={showOverEverything}`.
  */
 export function OverEverything({ children }: { children: ReactNode }) {
-  return createPortal(children, useStore(places).at(-1) ?? document.body);
+  return createPortal(children, useStore(places).at(-1) ?? besidePage());
 }
 
 export function showOverEverything(element: HTMLElement | null): void {

@@ -13,6 +13,7 @@ import { useMediaQuery } from '#web/foundation/look/media-query.ts';
 import { isOnScreen } from '#web/foundation/looking.ts';
 import { useMe } from '#web/foundation/me.tsx';
 import { PersonAvatar } from '#web/foundation/people.tsx';
+import { besidePage } from '#web/foundation/ui/beside-page.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { popupActions } from '../cards/popup-actions.ts';
 import type { PopupAvatar } from '../cards/popup-card-view.tsx';
@@ -77,7 +78,7 @@ export function PopupManager() {
   }, [isReady]);
 
   if (!settings) return null;
-  return createPortal(<PageStack settings={settings} isNarrow={isNarrow} />, document.body);
+  return createPortal(<PageStack settings={settings} isNarrow={isNarrow} />, besidePage());
 }
 
 function PageStack({ settings, isNarrow }: { settings: NotificationSettings; isNarrow: boolean }) {

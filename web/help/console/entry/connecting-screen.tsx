@@ -3,6 +3,7 @@ import { createPortal } from 'react-dom';
 import type { RepVisit } from '#shared/records/support-visits.ts';
 import { supportModeLabels } from '#shared/vocabulary/support-visits.ts';
 import { evenTimeText } from '#web/foundation/format.ts';
+import { besidePage } from '#web/foundation/ui/beside-page.ts';
 import { translate } from '#web/foundation/words.ts';
 import style from './entry.module.css';
 
@@ -24,5 +25,5 @@ export const ConnectingScreen = ({ visit }: { visit: RepVisit }) =>
         })}
       </p>
     </div>,
-    document.body,
+    besidePage(),
   );
