@@ -160,12 +160,18 @@ test('whoever signs out is asked about a file on its way in another window', asy
   const tea = makeConversation([ann, await team.join('Ben')], { name: 'tea' });
   const other = await page.context().newPage();
   const { form, letGo } = await writeWithFile(other, tea);
+  // On a slow line the press comes before what asks.
+  const pressed = Promise.withResolvers<void>();
+  const fetched = page.waitForRequest('**/sign-out-questions*.js');
+  await page.route('**/sign-out-questions*.js', async (route) => {
+    await pressed.promise;
+    await route.continue();
+  });
   await page.goto('/app');
-  const signOut = async () => {
-    await page.getByRole('button', { name: 'Your account' }).click();
-    await page.getByRole('menuitem', { name: 'Sign out' }).click();
-  };
-  await signOut();
+  await page.getByRole('button', { name: 'Your account' }).click();
+  await fetched;
+  await page.getByRole('menuitem', { name: 'Sign out' }).click();
+  pressed.resolve();
   const question = page.getByRole('dialog', { name: 'Leave and lose what is not finished?' });
   await expect(question).toContainText('in another window');
   await expectAccessible(page);

@@ -75,7 +75,7 @@ function AppWithPerson() {
     <>
       {hasOutbox && <DevBanner />}
       <AppRoutes signedIn={signedIn} refresh={refresh} />
-      {signedIn.state === 'in' && (
+      {(signedIn.state === 'in' || signedIn.state === 'failed') && (
         <AfterDrawn>
           <SignOutQuestions />
         </AfterDrawn>

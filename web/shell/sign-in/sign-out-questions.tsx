@@ -1,3 +1,5 @@
+import { useEffect } from 'react';
+import { tellAllAreThere } from '#web/foundation/device/before-sign-out.ts';
 import { parts } from '../features.ts';
 import { FramePart } from '../frame/frame-part.tsx';
 import { LeaveQuestion } from '../root/leave-question.tsx';
@@ -6,6 +8,8 @@ import { UnsentQuestion } from './unsent-question.tsx';
 /** Asked, one after the other, of whoever signs out on any page and would lose something. */
 export function SignOutQuestions() {
   const { SoundQuestion } = parts;
+  // After those of the questions themselves.
+  useEffect(() => tellAllAreThere(), []);
   return (
     <>
       <UnsentQuestion />
