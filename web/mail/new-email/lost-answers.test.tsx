@@ -1,9 +1,14 @@
-import { render, waitFor } from '@testing-library/react';
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query';
+import { act, render, renderHook, waitFor } from '@testing-library/react';
+import type { ReactNode } from 'react';
+import { MemoryRouter } from 'react-router';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { NewEmailResult } from '#shared/records/emails.ts';
+import type { Uploads } from '#web/files/public/sending/uploads.ts';
 import { ToastProvider } from '#web/foundation/ui/toasts.tsx';
 import { useLookForAnswers } from './lost-answers.ts';
-import { newForm, writtenForms } from './unsent-email.ts';
+import { changeEmail, newForm, writtenForms } from './unsent-email.ts';
+import { useSendEmail } from './use-send-email.ts';
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -33,4 +38,35 @@ test('the next page knows which e-mails went, and keeps all that did not go so',
       .map(({ store }) => store.get().text)
       .toSorted(),
   ).toEqual(['changed', 'lost', 'null']);
+});
+
+const page = ({ children }: { children: ReactNode }) => (
+  <QueryClientProvider client={new QueryClient()}>
+    <MemoryRouter>
+      <ToastProvider>{children}</ToastProvider>
+    </MemoryRouter>
+  </QueryClientProvider>
+);
+
+test('changed words that never arrived are not taken for sent because the first ones were', async () => {
+  let reads = 0;
+  vi.stubGlobal('fetch', async (_: string, { method }: RequestInit) => {
+    if (method === 'POST') throw new Error('offline');
+    reads += 1;
+    return Response.json(reads > 1 ? { ticket: { id: 't' } } : {});
+  });
+  const form = newForm('ben', { text: 'At nine.', changedAt: '2027-01-01' });
+  const { result } = renderHook(() => useSendEmail(form, { ready: [] as unknown } as Uploads), {
+    wrapper: page,
+  });
+  const send = () =>
+    act(() =>
+      result.current.mutateAsync({ mailboxId: 'm', to: ['h@mail.example'], cc: [], bcc: [] }).catch(() => {}),
+    );
+  await send();
+  changeEmail(form.store, { text: 'At ten.' });
+  await send();
+  await send();
+  await act(() => new Promise((resolve) => setTimeout(resolve)));
+  expect(form.store.get().text).toBe('At ten.');
 });

@@ -30,7 +30,7 @@ export type UnsentEmail = {
   lockedDays: LockedDays | null;
   /** It was sent, and perhaps the answer was lost: until one comes, it goes under the same key. */
   clientKey: string | null;
-  /** `changedAt` as it was then: what was typed since did not go with it. */
+  /** `changedAt` as it was then: what was typed since did not go with it. Null also after tries in different words. */
   triedAt: string | null;
   /** It waits on the server, and Undo brings it back. `isTakenBack`: that was asked, and the answer may be lost. */
   held: (NonNullable<NewEmailResult['held']> & { isTakenBack?: boolean }) | null;

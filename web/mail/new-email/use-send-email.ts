@@ -29,7 +29,7 @@ export function useSendEmail(form: EmailForm, uploads: Uploads, prepared?: Prepa
     mutationKey: sendingOf(name),
     mutationFn: async ({ sendAt, ...chosen }: Sending) => {
       const clientKey = store.get().clientKey ?? newClientKey();
-      store.set((email) => ({ ...email, ...chosen, clientKey, triedAt: email.changedAt }));
+      store.set((email) => ({ ...email, ...chosen, clientKey, triedAt: whatIsTried(email) }));
       const { subject, text, priority, client, lockedDays, draft } = store.get();
       const email = {
         ...chosen,
@@ -80,3 +80,7 @@ export function useSendEmail(form: EmailForm, uploads: Uploads, prepared?: Prepa
     },
   });
 }
+
+/** Once other words went under the same key, it does not tell which of them have arrived. */
+const whatIsTried = ({ clientKey, triedAt, changedAt }: UnsentEmail) =>
+  clientKey === null || triedAt === changedAt ? changedAt : null;
