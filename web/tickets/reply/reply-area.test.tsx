@@ -418,6 +418,32 @@ test('a reply that is on its ticket before its answer is lost is no failure', as
   expect([box(), screen.queryByText(/^Could not reach/)]).toEqual([null, null]);
 });
 
+test.each(['late', 'lost'])(
+  'a reply that is put right while the first one’s answer is %s leaves the box once',
+  async (answered) => {
+    const [first, second] = [Promise.withResolvers<Response>(), Promise.withResolvers<Response>()];
+    answer = () => (sent.length === 1 ? first : second).promise;
+    show();
+    press('Reply to Helen by email');
+    type('At nine.');
+    press('Send email');
+    await waitFor(() => expect(sent).toHaveLength(1));
+    press('Cancel');
+    press('Reply to Helen by email');
+    type('At ten.');
+    press('Send email');
+    await waitFor(() => expect(sent).toHaveLength(2));
+    const stopped = { error: { code: 'stopped', message: 'Taken back.' } };
+    await act(async () =>
+      first.resolve(answered === 'late' ? sends() : Response.json(stopped, { status: 409 })),
+    );
+    expect(box()?.value).toBe('At ten.');
+    await act(async () => second.resolve(sends()));
+    await waitFor(() => expect(box()).toBeNull());
+    expect(screen.queryByText('Taken back.')).toBeNull();
+  },
+);
+
 test('whoever writes to the team while a message leaves or fails goes on there', async () => {
   const around = { addEventListener() {}, removeEventListener() {} };
   vi.stubGlobal('matchMedia', (media: string) => ({ matches: media === '(hover: hover)', ...around }));

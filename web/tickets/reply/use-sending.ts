@@ -71,14 +71,20 @@ export function useSending(
           return askAgain(send);
         })
         .catch((error: unknown) => {
-          if (!(wasLost(error) && hasArrived())) tellElsewhere(error);
+          // Whoever has taken it back, or put other words in its place, knows that it did not go.
+          const isKnown = wasLost(error) ? hasArrived() : wasRefused(error) && error.code === 'stopped';
+          if (!isKnown) tellElsewhere(error);
           // Who may not send any more is told so before anybody looks at the reply, which may have arrived before.
           if (wasRefused(error) && error.status !== 403)
             forgetAttempt(store, clientKey, error.code === 'sent');
           throw error;
         });
-      if (!hasArrived()) store.set((reply) => withoutSent(reply, { text, files }, isRewritten()));
-      uploads.clear(files);
+      const now = store.get();
+      // What has been tried since takes its place, and leaves the box with its own answer.
+      if (now.attempt === null || !now.earlierKeys.includes(clientKey)) {
+        if (!hasArrived()) store.set((reply) => withoutSent(reply, { text, files }, isRewritten()));
+        uploads.clear(files);
+      }
       await applyTicket(answer);
       return { ...sending, answer, text, clientKey };
     },
