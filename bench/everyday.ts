@@ -115,10 +115,12 @@ async function loadAll(page: Page): Promise<void> {
 /** From the click of a mouse until the messages are on the screen. */
 async function timeToSwitch(page: Page, id: string): Promise<number> {
   await page.evaluate(() => {
-    const before = document.querySelector('[role="log"]');
+    // From `main` on: going through hundreds of links before it would count as well.
+    const findLog = () => document.getElementById('main')?.querySelector('[role="log"]');
+    const before = findLog();
     const shown = new Promise<number>((resolve) => {
       const watcher = new MutationObserver(() => {
-        const log = document.querySelector('[role="log"]');
+        const log = findLog();
         if (log === before || !log?.querySelector('li')) return;
         watcher.disconnect();
         // The next task begins once the frame has been drawn, and comes before what the page does after it.
