@@ -53,6 +53,16 @@ test('a request that is never answered is lost after a time, later when there is
   vi.useRealTimers();
 });
 
+test('a page that shows another organization than the one at work asks who is there, in apps, too, and takes nothing for gone', async () => {
+  const asked = vi.fn();
+  addEventListener('varno:sign-in-missing', asked, { once: true });
+  answering('{"error":{"code":"other_member","message":"Somebody else is at work."}}', 409);
+  await expect(apiRequest('POST', '/x')).rejects.toEqual(
+    failure(401, 'other_member', 'Somebody else is at work.'),
+  );
+  expect(asked).toHaveBeenCalledOnce();
+});
+
 test.each([
   [500, '<h1>Error</h1>', failure(500, 'internal', 'Something went wrong.')],
   [502, 'null', failure(502, 'internal', 'Something went wrong.')],

@@ -53,7 +53,6 @@ export const wasRefused = (error: unknown): error is ApiError =>
   error instanceof ApiError &&
   error.status >= 400 &&
   error.status < 500 &&
-  !isOthersTurn(error) &&
   !TURNED_AWAY.includes(error.status);
 
 let product = { name: 'Halvo CRM', tag: 'CRM' };
@@ -300,8 +299,10 @@ async function errorOf(
   type Refused = { error?: { code?: string; message?: string; details?: { path: string }[] } } | null;
   const { error } = ((await response.json().catch(() => null)) as Refused) ?? {};
   const fields = error?.details?.map(({ path }) => path);
+  // Apps are told so with a 409, which elsewhere means that something has changed or gone.
+  const status = error?.code === 'other_member' ? 401 : response.status;
   // Whoever knows who is signed in leads to the sign-in, and back.
-  if (response.status === 401) window.dispatchEvent(new Event('varno:sign-in-missing'));
+  if (status === 401) window.dispatchEvent(new Event('varno:sign-in-missing'));
   const message = error?.message ? translateSaid(error.message) : asEnglish(fallback);
-  return new ApiError(response.status, error?.code ?? 'internal', message, fields);
+  return new ApiError(status, error?.code ?? 'internal', message, fields);
 }

@@ -1,4 +1,4 @@
-import { ApiError } from './api.ts';
+import { ApiError, shownMember } from './api.ts';
 import { sleep } from './sleep.ts';
 
 const WAITS_MS = [1000, 4000];
@@ -9,19 +9,20 @@ export const wasLost = (error: unknown): boolean =>
 
 /**
  * Asks again where the answer got lost. Only for what counts once, however often it comes. `until`: whoever has waited longer is told,
- * and decides themselves. `isWanted`: asked before each further try.
+ * and decides themselves. What somebody began in one organization is never done in another, where they may be by now.
  */
 export async function askAgain<Answer>(
   ask: () => Promise<Answer>,
-  { until = Number.POSITIVE_INFINITY, isWanted = (): boolean => true } = {},
+  { until = Number.POSITIVE_INFINITY } = {},
 ): Promise<Answer> {
+  const asker = shownMember.get();
   for (const wait of WAITS_MS) {
     try {
       return await ask();
     } catch (error) {
       if (!wasLost(error) || Date.now() > until) throw error;
       await sleep(wait);
-      if (!isWanted()) throw error;
+      if (shownMember.get() !== asker) throw error;
     }
   }
   return ask();

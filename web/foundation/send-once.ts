@@ -1,6 +1,6 @@
 import { type Attempt, MOST_ATTEMPTS } from '#shared/vocabulary/attempts.ts';
 import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
-import { shownMember, wasRefused } from './api.ts';
+import { wasRefused } from './api.ts';
 import { askAgain } from './ask-again.ts';
 import { newClientKey } from './client-key.ts';
 import { unsentStore } from './device/unsent.ts';
@@ -49,12 +49,9 @@ export async function sendOnce<Made extends object, Answer>(
   const insteadOf = isSameThing ? before.keys.filter((key) => key !== clientKey) : [];
   // Before it goes: the page may be gone when the answer comes.
   attempts.set({ keys: [...insteadOf, clientKey].slice(-MOST_ATTEMPTS), sent, at: Date.now() });
-  const maker = shownMember.get();
   try {
     const answer = await askAgain(() => send({ ...made, clientKey, insteadOf }), {
       until: Date.now() + PATIENCE_MS,
-      // What somebody made in one organization is never made in another, where they may be by now.
-      isWanted: () => shownMember.get() === maker,
     });
     attempts.set(NO_ATTEMPTS);
     return answer;

@@ -1,4 +1,4 @@
-import { ApiError, isOthersTurn } from '#web/foundation/api.ts';
+import { ApiError } from '#web/foundation/api.ts';
 import { onComeBack } from '#web/foundation/come-back.ts';
 import { untilNextTry } from '#web/foundation/next-try.ts';
 import { translate } from '#web/foundation/words.ts';
@@ -52,5 +52,5 @@ export async function insistOn<Result>(
 }
 
 /** Whether asking again can help: nothing came, another step is due, there was too much at once, or the server failed. */
-export const mayPass = (error: ApiError): boolean =>
-  !isOthersTurn(error) && ([0, 409, 429].includes(error.status) || error.status >= 500);
+export const mayPass = ({ status }: ApiError): boolean =>
+  status === 0 || status === 409 || status === 429 || status >= 500;
