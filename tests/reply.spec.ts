@@ -51,6 +51,10 @@ test('the box opens in view with its buttons, and stays where it is while a coll
   await button(page, 'Save draft').click();
   await expect(button(page, 'Change')).toBeFocused();
   await expect(button(page, 'Change')).toBeInViewport({ ratio: 1 });
+  await button(page, 'Change').press('Enter');
+  await page.keyboard.type(' Or at nine.');
+  await button(page, 'Save draft').press('Enter');
+  await expect(button(page, 'Change')).toBeFocused();
 });
 
 test('a reply outlives its page and a colleague’s draft, and goes once though its answer was lost', async ({

@@ -23,6 +23,9 @@ test('a colleague sees at once who has a ticket and where it stands', async ({ t
   }
   await expect(ben.page).toHaveTitle('#1 No hot water · Halvo Varno');
 
+  // The button goes once it is pressed.
+  await ann.page.getByRole('button', { name: 'Take it' }).press('Enter');
+  await expect(ann.page.getByRole('region', { name: 'Status, person and priority' })).toBeFocused();
   await statusButton(ann.page, 'Waiting').click();
   await ann.page.getByLabel('Waiting on').selectOption('Ben');
   await ann.page.getByLabel('With', { exact: true }).selectOption('Ben');

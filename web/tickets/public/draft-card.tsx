@@ -209,7 +209,8 @@ export function DraftCard({ ticket, draft, takesFocus }: DraftCardProps) {
               ref={hasChosen ? takeLostFocus : undefined}
               variant="ghost"
               size="sm"
-              disabled={isBusy}
+              // It comes a moment before saving ends, and could not take the focus if it was off.
+              disabled={dropping.isPending || sending.isPending}
               onClick={edit}
             >
               {translate('Change')}

@@ -36,7 +36,11 @@ export function AssigneeSelect({ ticket, saving, isSaving, choose }: ChoiceProps
           <PlainButton
             className={classes(text.link, text.small)}
             disabled={isSaving}
-            onClick={() => choose({ assigneeMembershipId: me })}
+            onClick={({ currentTarget }) => {
+              // The button goes at once.
+              currentTarget.closest<HTMLElement>('section[tabindex]')?.focus({ preventScroll: true });
+              choose({ assigneeMembershipId: me });
+            }}
           >
             {translate('Take it')}
           </PlainButton>

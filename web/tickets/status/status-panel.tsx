@@ -29,6 +29,7 @@ export function TicketStatusPanel({ ticket }: { ticket: Ticket }) {
   };
   return (
     <section
+      tabIndex={-1}
       className={style.panel}
       aria-label={translate('Status, person and priority')}
       aria-busy={isPending || undefined}
