@@ -180,8 +180,11 @@ test('whoever signs out is asked about a file on its way in another window', asy
   await expect(form.getByText('Uploading…')).toBeHidden();
 });
 
-test('signing out leaves no conversations on the device', async ({ team }) => {
+test('signing out leaves no conversations on the device, even if its answer is lost', async ({ team }) => {
   const { page } = await team.join('Ann');
+  await page.route('**/session/logout', async (route) => {
+    await route.fetch();
+  });
   await page.goto('/app/inbox');
   await expect.poll(() => keptOnDevice(page)).toHaveLength(1);
   await page.getByRole('button', { name: 'Your account' }).click();

@@ -76,11 +76,23 @@ export function askSignIn(intent: SignInIntent, returnTo?: string): void {
       () => {},
     );
   } else if (isFramed()) signInInPopup(intent);
-  else signInRedirect(intent, returnTo);
+  else if (afterSignOut) {
+    // The page hears that nobody is signed in before the answer comes, which may be lost, or before it has gone.
+    wipeDevice();
+    leaveForGood(afterSignOut);
+  } else signInRedirect(intent, returnTo);
 }
+
+/** Where the person goes who signs out on this page. */
+let afterSignOut: string | undefined;
+addEventListener('pageshow', ({ persisted }) => {
+  // Whoever comes back to it with the browser's button may have signed in again.
+  if (persisted) afterSignOut = undefined;
+});
 
 /** `then`: where the browser goes instead of telling that the person is signed out. */
 export async function signOutFromPage(then?: string): Promise<void> {
+  afterSignOut = then ?? '/signed-out';
   const next = await endSession();
   wipeDevice();
   // In a frame the app itself asks to sign in again; the page about it leads to where no frame can go.
