@@ -186,3 +186,19 @@ test('an answer from before the session ended does not bring it back', async () 
   await act(() => refreshed);
   expect(page.current.signedIn.state).toBe('out');
 });
+
+test('whoever asks goes on once the newest answer shows, such as that of another organization', async () => {
+  const page = await start();
+  const late = Promise.withResolvers<Answer>();
+  const isOver = vi.fn<() => void>();
+  const refreshed = page.current.refresh().then(isOver);
+  me = late.promise;
+  const doubted = page.current.refresh();
+  await act(async () => {
+    await new Promise((resolve) => setTimeout(resolve));
+  });
+  expect(isOver).not.toHaveBeenCalled();
+  late.resolve({ body: meOf('ann', 'o2') });
+  await act(() => Promise.all([refreshed, doubted]));
+  expect(page.current.signedIn).toMatchObject({ me: { organization: { id: 'o2' } } });
+});

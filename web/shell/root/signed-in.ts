@@ -45,17 +45,19 @@ export async function askWhoIsThere(): Promise<void> {
  */
 export function useSignedIn(): { signedIn: SignedIn; refresh: () => Promise<void> } {
   const [signedIn, setSignedIn] = useState<SignedIn>(() => first?.answer ?? { state: 'loading' });
-  const newest = useRef(0);
+  const newest = useRef<Promise<void>>(undefined);
   const lastMe = useRef<Me>(undefined);
   const isDoubted = useRef(false);
 
-  const refresh = useCallback(async () => {
-    const turn = ++newest.current;
+  const ask = useCallback(async (isNewest: () => boolean) => {
     const asked = first?.asked ?? load();
     first = undefined;
     const next = await asked;
-    // Of answers that cross, the newest counts.
-    if (turn !== newest.current) return;
+    // Of answers that cross, the newest counts. Whoever waits for another one goes on with it.
+    if (!isNewest()) {
+      await newest.current;
+      return;
+    }
     if (next.state === 'in') {
       const isSomebodyElse = lastMe.current && lastMe.current.user.id !== next.me.user.id;
       if (isSomebodyElse && isAnythingAtStake()) {
@@ -74,6 +76,12 @@ export function useSignedIn(): { signedIn: SignedIn; refresh: () => Promise<void
     setSignedIn(next);
   }, []);
 
+  const refresh = useCallback(() => {
+    const asked: Promise<void> = ask(() => newest.current === asked);
+    newest.current = asked;
+    return asked;
+  }, [ask]);
+
   // Some request was refused for want of a sign-in. The one who knows is asked once, whatever else fails meanwhile.
   const doubt = useEffectEvent(() => {
     if (signedIn.state !== 'in' || isDoubted.current) return;
@@ -85,16 +93,16 @@ export function useSignedIn(): { signedIn: SignedIn; refresh: () => Promise<void
 
   useEffect(() => {
     const endSession = () => {
-      newest.current++;
+      newest.current = undefined;
       forgetDesk();
       setSignedIn({ state: 'out' });
     };
-    const ask = () => doubt();
+    const hear = () => doubt();
     window.addEventListener('varno:signed-out', endSession);
-    window.addEventListener('varno:sign-in-missing', ask);
+    window.addEventListener('varno:sign-in-missing', hear);
     return () => {
       window.removeEventListener('varno:signed-out', endSession);
-      window.removeEventListener('varno:sign-in-missing', ask);
+      window.removeEventListener('varno:sign-in-missing', hear);
     };
   }, []);
 
