@@ -54,8 +54,11 @@ export function OneTimeCodesBar() {
             <input
               type="checkbox"
               checked={erasing.isPending ? erasing.variables : (data?.eraseOnClear ?? false)}
-              disabled={erasing.isPending}
-              onChange={({ target }) => erasing.mutate(target.checked)}
+              // Not off for the browser: it would lose the focus.
+              aria-disabled={erasing.isPending || undefined}
+              onChange={({ target }) => {
+                if (!erasing.isPending) erasing.mutate(target.checked);
+              }}
             />
             {translate('Delete the email for good when I clear a code')}
           </label>

@@ -97,14 +97,19 @@ export function DraftCard({ ticket, draft, takesFocus }: DraftCardProps) {
     onSuccess: () => toast(translate('Draft dropped')),
     onError,
   });
+  // Once for each reply: where only the answer was lost, the draft may have gone, and saving would make another one of it.
+  const savedFor = useRef<{ clientKey?: string; seen?: string }>({});
   const sending = useSending(
     ticket,
     store,
     uploads,
     async (body, written) => {
       const isChanged = store.get().isOpen && written.trim() !== draft.text.trim();
-      const seen = isChanged ? await save(written) : draft.updatedAt;
-      return await sendDraft(id, { ...body, seen });
+      const { clientKey } = body;
+      if (isChanged && savedFor.current.clientKey !== clientKey) {
+        savedFor.current = { clientKey, seen: await save(written) };
+      }
+      return await sendDraft(id, { ...body, seen: isChanged ? savedFor.current.seen : draft.updatedAt });
     },
     (sent) => {
       setChoosingTime(false);

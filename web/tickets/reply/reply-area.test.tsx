@@ -296,6 +296,25 @@ test.each(['Save draft', 'Drop'])(
   },
 );
 
+test('a changed draft whose answer was lost is sent again, and not written again', async () => {
+  const asked: string[] = [];
+  vi.stubGlobal('fetch', async (path: string, { method }: { method: string }) => {
+    if (method === 'GET') return Response.json({ data: [] });
+    asked.push(`${method} ${path.split('/').at(-1)}`);
+    if (method === 'POST') throw new Error('offline');
+    return sends({ draft: { ...draft, text: 'Dear Helen, at ten.' } });
+  });
+  show({ id: 'again', draft });
+  press('Change');
+  type('Dear Helen, at ten.');
+  for (const count of [2, 3]) {
+    press('Send email');
+    await waitFor(() => expect(asked).toHaveLength(count));
+    await screen.findByText(/^Could not reach/);
+  }
+  expect(asked).toEqual(['PUT draft', 'POST send', 'POST send']);
+});
+
 test('files for a draft that somebody else sends without them go on with one’s own reply, unless they went too', () => {
   const store = draftStore('ann', 't3', 'd');
   const kept = { files: hold.files, attempt: { clientKey: 'own-key' } };
