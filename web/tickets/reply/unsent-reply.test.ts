@@ -34,6 +34,15 @@ test.each([
   expect(restored(unsent(typed)).text).toBe(text);
 });
 
+test('what was undone stands in the box once where its writer wrote on before any answer, and no late answer takes it', () => {
+  const writtenOn = unsent('At ten. Or eleven?', { earlierKeys: ['first'] });
+  expect(restored(writtenOn, { clientKey: 'first' })).toMatchObject({
+    text: 'At ten. Or eleven?',
+    attempt: null,
+    earlierKeys: [],
+  });
+});
+
 test('a reply comes back with its people, and with its files to whoever sent it', () => {
   const own = restored(unsent('', { files: [file('photo')], isOpen: false }));
   expect(own.recipients).toMatchObject({ to: 'tom@mail.example', cc: ['ben@mail.example'] });

@@ -161,11 +161,17 @@ export function hasOwnWords(
 /** A reply that was undone stands before what was typed since. */
 export function withRestored(
   reply: UnsentReply,
-  { text, to, cc, files, mine }: TicketHold,
+  { text, to, cc, files, mine, clientKey }: TicketHold,
   ticket: Ticket,
 ): UnsentReply {
   const recipients = { to: to || replyToAddress(ticket), cc, insteadOf: usualRecipients(ticket) };
-  return { ...withTextBefore(reply, text, mine ? files : []), recipients };
+  // Its answer never came, and its writer wrote on.
+  const isStillThere =
+    clientKey !== undefined && isUnanswered(reply, clientKey) && reply.text.trim().startsWith(text.trim());
+  const restored = withTextBefore(reply, isStillThere ? '' : text, mine ? files : []);
+  // Should the answer come after all, it takes nothing out of the box.
+  const earlierKeys = restored.earlierKeys.filter((key) => key !== clientKey);
+  return { ...restored, recipients, earlierKeys };
 }
 
 /** A draft that was undone is there again by itself, but for what only its sender had chosen for it. */
