@@ -77,8 +77,8 @@ export type FrameParts = Partial<{
   CallWaiting: ComponentType;
   HeldCallBar: ComponentType;
   MeetingRecorderDialog: ComponentType;
-  /** Asks whoever signs out while sound of a meeting waits on the device. */
-  SoundQuestion: ComponentType;
+  /** Asks whoever signs out while sound of a meeting waits on the device. `onThere`: it would ask from now on, if at all. */
+  SoundQuestion: ComponentType<{ onThere: () => void }>;
   CallTextSheet: ComponentType;
   /** Sends what earlier pages could not. */
   UnsentMessages: ComponentType;

@@ -1,3 +1,4 @@
+import { useEffect } from 'react';
 import { useLocation } from 'react-router';
 import { RECORDINGS } from '#web/foundation/device/wipe-device.ts';
 import type { FrameParts } from '#web/foundation/feature.ts';
@@ -32,9 +33,12 @@ function MeetingRecorderDialog() {
 
 const Question = onDemand(async () => (await import('./dialog/sound-question.tsx')).SoundQuestion);
 
-function SoundQuestion() {
+function SoundQuestion({ onThere }: { onThere: () => void }) {
   const isWanted = useStore(hasRecorded) || nativeHost?.recorder !== undefined;
-  return isWanted && <Question />;
+  useEffect(() => {
+    if (!isWanted) onThere();
+  }, [isWanted, onThere]);
+  return isWanted && <Question onThere={onThere} />;
 }
 
 export const parts: FrameParts = { MeetingRecorderDialog, SoundQuestion };

@@ -5,7 +5,7 @@ import { translate } from '#web/foundation/words.ts';
 import { hasWaitingSound } from '../recorder/waiting-sound.ts';
 
 /** Signing out forgets the sound that the server does not have yet. */
-export function SoundQuestion() {
+export function SoundQuestion({ onThere }: { onThere: () => void }) {
   const [answer, setAnswer] = useState<{ with: (goes: boolean) => void } | null>(null);
   useEffect(
     () =>
@@ -17,6 +17,8 @@ export function SoundQuestion() {
       }),
     [],
   );
+  // After the effect above.
+  useEffect(onThere, [onThere]);
   const settle = (goes: boolean) => {
     answer?.with(goes);
     setAnswer(null);

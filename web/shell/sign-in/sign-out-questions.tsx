@@ -1,4 +1,3 @@
-import { useEffect } from 'react';
 import { tellAllAreThere } from '#web/foundation/device/before-sign-out.ts';
 import { parts } from '../features.ts';
 import { FramePart } from '../frame/frame-part.tsx';
@@ -8,13 +7,12 @@ import { UnsentQuestion } from './unsent-question.tsx';
 /** Asked, one after the other, of whoever signs out on any page and would lose something. */
 export function SignOutQuestions() {
   const { SoundQuestion } = parts;
-  // After those of the questions themselves.
-  useEffect(() => tellAllAreThere(), []);
   return (
     <>
       <UnsentQuestion />
       <LeaveQuestion />
-      <FramePart>{SoundQuestion && <SoundQuestion />}</FramePart>
+      {/* The last one to come. */}
+      <FramePart>{SoundQuestion && <SoundQuestion onThere={tellAllAreThere} />}</FramePart>
     </>
   );
 }
