@@ -1,11 +1,10 @@
 import { useEffect, useEffectEvent } from 'react';
 import { useNavigate } from 'react-router';
-import { leaveForGood } from '#web/foundation/device/ask-before-leaving.ts';
 import { askNavigate } from '#web/foundation/host.ts';
 import { useMe } from '#web/foundation/me.tsx';
 import { openNews, setNewsOpener } from '#web/foundation/openers.ts';
 import { useFailureToast } from '#web/foundation/ui/use-action.ts';
-import { hasToStay, mayLeave } from './may-leave.ts';
+import { beginThere, hasToStay, mayLeave } from './may-leave.ts';
 import { activateOrganization } from './queries.ts';
 import { useSwitchOrganization } from './switch-organization.ts';
 
@@ -36,7 +35,8 @@ export function useNotificationOpen(): void {
       if (await switchOrganization(organizationId)) await navigate(path);
     } else if (await mayLeave()) {
       await activateOrganization(organizationId).then(
-        () => leaveForGood(path),
+        // A call may have begun meanwhile.
+        () => beginThere(path),
         () => navigate('/app'),
       );
     }
