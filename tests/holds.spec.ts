@@ -52,7 +52,7 @@ test('a scheduled reply gets another time, or goes now', async ({ team }) => {
   await expect(card(page)).toContainText(/Scheduled for tomorrow 0?9:00/);
   await card(page).getByRole('button', { name: 'Send now' }).click();
   await expect(page.getByText('Reply saved (development: not sent)')).toBeVisible();
-  await expect(page.getByRole('article').filter({ hasText: 'At ten.' })).toBeVisible();
+  await expect(page.getByRole('article').filter({ hasText: 'At ten.' })).toBeFocused();
   await expect(card(page)).toBeHidden();
 });
 
