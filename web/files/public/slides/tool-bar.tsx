@@ -1,6 +1,7 @@
 import type { ComponentProps, ReactNode } from 'react';
 import { keepFocusProps } from '#web/foundation/compose/keep-focus.ts';
 import { classes } from '#web/foundation/look/classes.ts';
+import { PlainButton } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { markPalette } from '../pages/marks.ts';
 import style from './tool-bar.module.css';
@@ -35,7 +36,7 @@ type ToolButtonProps = Omit<ComponentProps<'button'>, 'name'> & {
 
 /** A press leaves the focus where somebody types. */
 export const ToolButton = ({ name, ...attributes }: ToolButtonProps) => (
-  <button {...keepFocusProps} type="button" aria-label={name} title={name} {...attributes} />
+  <PlainButton {...keepFocusProps} aria-label={name} title={name} {...attributes} />
 );
 
 /** Buttons of which one is pressed. */
