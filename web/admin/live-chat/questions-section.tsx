@@ -51,13 +51,14 @@ export function PreChatQuestionsSection({
   onChange,
 }: PreChatQuestionsSectionProps) {
   const list = useRef<HTMLOListElement>(null);
+  const add = useRef<HTMLButtonElement>(null);
   const most = LIVE_CHAT_LIMITS.questions;
   /** Once the questions are as they will be. */
   const focusOn = (place: number, selector: string) =>
     requestAnimationFrame(() => {
       const question = list.current?.children[place];
       const next = question?.querySelector<HTMLElement>(selector) ?? question?.querySelector('select');
-      next?.focus();
+      (next ?? add.current)?.focus();
     });
   function move(from: number, by: 1 | -1) {
     const moved = questions[from];
@@ -138,6 +139,7 @@ export function PreChatQuestionsSection({
       )}
       <footer>
         <Button
+          ref={add}
           variant="secondary"
           icon={<Plus />}
           disabled={questions.length >= most}

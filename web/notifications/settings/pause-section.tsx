@@ -1,4 +1,5 @@
 import { CirclePause } from 'lucide-react';
+import { useState } from 'react';
 import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
 import { shortDayTime } from '#web/foundation/format.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
@@ -19,7 +20,10 @@ function tomorrowMorning(): Date {
 
 export function PauseSection({ value: { pausedUntil }, change }: SettingsController) {
   const toast = useToast();
+  // Each press takes its button away: the one that comes instead gets the focus.
+  const [wasPressed, setPressed] = useState(false);
   const pause = (until: Date) => {
+    setPressed(true);
     const time = until.toISOString();
     change({ pausedUntil: time }, () =>
       toast(translate('Notifications paused until {time}.', { time: shortDayTime(time) })),
@@ -27,6 +31,7 @@ export function PauseSection({ value: { pausedUntil }, change }: SettingsControl
   };
   const pauseFor = (minutes: number) => () => pause(new Date(Date.now() + minutes * MINUTE_MS));
   const resume = () => {
+    setPressed(true);
     change({ pausedUntil: null }, () => toast(translate('Notifications are back on.')));
   };
   const isPaused = pausedUntil !== null && isToCome(pausedUntil);
@@ -42,7 +47,7 @@ export function PauseSection({ value: { pausedUntil }, change }: SettingsControl
               { time: shortDayTime(pausedUntil) },
             )}
           </p>
-          <Button variant="secondary" onClick={resume}>
+          <Button variant="secondary" autoFocus={wasPressed} onClick={resume}>
             {translate('Resume now')}
           </Button>
         </div>
@@ -52,7 +57,7 @@ export function PauseSection({ value: { pausedUntil }, change }: SettingsControl
             {translate('For a meeting, a day off or some focus time. Everything still waits in My Work.')}
           </p>
           <div role="group" aria-label={translate('Pause for')} className={style.buttons}>
-            <Button size="sm" variant="secondary" onClick={pauseFor(30)}>
+            <Button size="sm" variant="secondary" autoFocus={wasPressed} onClick={pauseFor(30)}>
               {translate('30 minutes')}
             </Button>
             <Button size="sm" variant="secondary" onClick={pauseFor(60)}>

@@ -61,7 +61,10 @@ export function DraftCard({ ticket, draft, takesFocus }: DraftCardProps) {
     setChosen(true);
     changeReply(store, { isOpen: true, text: draft.text, basis: draft.text });
   };
-  const stopEditing = () => changeReply(store, { isOpen: false, text: '', basis: null });
+  const stopEditing = () => {
+    setChosen(true);
+    changeReply(store, { isOpen: false, text: '', basis: null });
+  };
   const save = async (written: string) => {
     const saved = await saveDraft(id, {
       text: written,

@@ -25,8 +25,10 @@ type Edited = { rule: SortingRule | null };
 export function SortingRulesCard({ manages }: CardProps) {
   const { data: rules, error } = useRules();
   const [edited, setEdited] = useState<Edited | null>(null);
+  // The buttons that make the first rules go with them.
+  const place = useFocusAround();
   return (
-    <section tabIndex={-1} className={panel.panel} aria-labelledby="rules">
+    <section ref={place} tabIndex={-1} className={panel.panel} aria-labelledby="rules">
       <header className={panel.head}>
         <h2 id="rules" className={style.heading}>
           {translate('Rules')}

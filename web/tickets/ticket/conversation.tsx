@@ -1,4 +1,4 @@
-import { type CSSProperties, useEffect, useId, useMemo, useRef } from 'react';
+import { type CSSProperties, type RefObject, useEffect, useId, useMemo, useRef } from 'react';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { reportProducts } from '#shared/vocabulary/products.ts';
 import { EMAIL_TEXT_SIZE_PX } from '#shared/vocabulary/signatures.ts';
@@ -34,6 +34,7 @@ export function Conversation({ ticket, isLoading }: ConversationProps) {
   const opensAt = useOpenAt(section, messages, isLoading);
   useTranslations(useMemo(() => messages.flatMap((message) => asTranslatable(message) ?? []), [messages]));
   useEffect(() => (section.current ? markWhileWriting(section.current) : undefined), []);
+  useFocusOnNewest(section, messages.at(-1)?.id);
   const size = EMAIL_TEXT_SIZE_PX[useEmailTextSize()];
   return (
     <section
@@ -74,6 +75,28 @@ export function Conversation({ ticket, isLoading }: ConversationProps) {
       {(deleted || !can.reply) && <LeftReply ticketId={id} />}
     </section>
   );
+}
+
+/**
+ * Drafts and replies that wait go from the page once they are dropped or sent. Whoever did that goes on at the newest message,
+ * unless another part has taken the focus.
+ */
+function useFocusOnNewest(section: RefObject<HTMLElement | null>, newest: string | undefined): void {
+  const used = useRef<Element>(null);
+  useEffect(() => {
+    const note = ({ target }: FocusEvent) => {
+      used.current = target as Element;
+    };
+    const place = section.current;
+    place?.addEventListener('focusin', note);
+    return () => place?.removeEventListener('focusin', note);
+  }, [section]);
+  useEffect(() => {
+    if (!used.current || used.current.isConnected) return;
+    used.current = null;
+    if (document.activeElement !== document.body) return;
+    document.getElementById(`msg-${newest}`)?.focus({ preventScroll: true });
+  });
 }
 
 /** What the page does for whoever writes an answer, it does without being drawn anew. */
