@@ -205,6 +205,8 @@ export function useHelpChat({ api, owner, page, appName, onNews }: Given) {
       } catch (error) {
         if (asked === talk.current) dispatch({ type: 'retry-failed', note: helpErrorText(error) });
       }
+      // The button that was pressed goes.
+      goOnInBox();
     },
     askPerson: async () => {
       if (isHandingOver) return;
@@ -224,6 +226,7 @@ export function useHelpChat({ api, owner, page, appName, onNews }: Given) {
         if (asked === talk.current) dispatch({ type: 'ask-failed', note: helpErrorText(error, unreached) });
       }
       setHandingOver(false);
+      goOnInBox();
     },
     startOver: async () => {
       talk.current += 1;
