@@ -115,7 +115,7 @@ test('somebody asks, is not helped, and gets a person at Halvo Support', async (
   await page.getByRole('button', { name: "That didn't work" }).click();
   await page.getByRole('button', { name: 'Ask Halvo Support' }).click();
   await expect(page.getByText('Halvo Support has it. A person will reply here.')).toBeVisible();
-  await expect(box).toBeFocused();
+  await expect(page.getByRole('main').getByRole('textbox')).toBeFocused();
 
   await ines.goto('/app/inbox');
   await ines.getByRole('button', { name: 'Show the 1 not given to anyone' }).click();
