@@ -177,6 +177,14 @@ function tell(where: string, { time, restyled, laidOut }: Letter): void {
   console.log(`${time.toFixed(0)} ms until a letter shows ${where} (at most 25 ms): ${elements}`);
 }
 
+// The same browser, without the app: tells how fast this machine is right now.
+const empty = await browser.newPage();
+await slowDown(empty, 4);
+await empty.setContent('<!doctype html><textarea></textarea>');
+const { time: least } = await typeInto(empty.getByRole('textbox'));
+console.log(`${least.toFixed(0)} ms until a letter shows on an empty page, for comparison`);
+await empty.close();
+
 const chat = await open(`/app/chat/${long}`);
 await loadAll(chat);
 tell('in chat', await typeInto(chat.getByRole('form', { name: 'Message #channel-0' }).getByRole('textbox')));
