@@ -43,6 +43,14 @@ async function writeWithFile(page: Page, conversationId: string) {
   return { form, letGo };
 }
 
+/** The same in a window beside the one that a test works in. */
+async function writeInOtherWindow(team: Team, ann: Colleague) {
+  const { page } = ann;
+  const tea = makeConversation([ann, await team.join('Ben')], { name: 'tea' });
+  const other = await page.context().newPage();
+  return { page, other, ...(await writeWithFile(other, tea)) };
+}
+
 test('a colleague’s message is counted without a reload', async ({ team }) => {
   const ann = await team.join('Ann');
   const ben = await team.join('Ben');
@@ -108,11 +116,7 @@ test('whoever goes to another organization is asked about a file on its way, and
 test('a file on its way in another window waits there until its person is back in its organization', async ({
   team,
 }) => {
-  const ann = await joinTwice(team);
-  const { page } = ann;
-  const tea = makeConversation([ann, await team.join('Ben')], { name: 'tea' });
-  const other = await page.context().newPage();
-  const { form, letGo } = await writeWithFile(other, tea);
+  const { page, other, form, letGo } = await writeInOtherWindow(team, await joinTwice(team));
 
   await page.goto('/app');
   await goTo(page, 'Florist');
@@ -134,11 +138,7 @@ test('a file on its way in another window waits there until its person is back i
 test('a message whose file was on its way goes out once its writer is back in its organization', async ({
   team,
 }) => {
-  const ann = await joinTwice(team);
-  const { page } = ann;
-  const tea = makeConversation([ann, await team.join('Ben')], { name: 'tea' });
-  const other = await page.context().newPage();
-  const { form, letGo } = await writeWithFile(other, tea);
+  const { page, other, form, letGo } = await writeInOtherWindow(team, await joinTwice(team));
   await form.getByRole('button', { name: 'Send', exact: true }).click();
   await expect(form.getByRole('textbox')).toHaveValue('');
 
@@ -155,11 +155,7 @@ test('a message whose file was on its way goes out once its writer is back in it
 });
 
 test('whoever signs out is asked about a file on its way in another window', async ({ team }) => {
-  const ann = await team.join('Ann');
-  const { page } = ann;
-  const tea = makeConversation([ann, await team.join('Ben')], { name: 'tea' });
-  const other = await page.context().newPage();
-  const { form, letGo } = await writeWithFile(other, tea);
+  const { page, form, letGo } = await writeInOtherWindow(team, await team.join('Ann'));
   // On a slow line the press comes before what asks.
   const pressed = Promise.withResolvers<void>();
   const fetched = page.waitForRequest('**/sign-out-questions*.js');

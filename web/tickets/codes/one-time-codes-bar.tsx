@@ -7,6 +7,7 @@ import text from '#web/foundation/look/text.module.css';
 import { useCan } from '#web/foundation/me.tsx';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useRest } from '#web/foundation/ui/use-rest.ts';
 import { translate, withDots } from '#web/foundation/words.ts';
 import style from './one-time-codes-bar.module.css';
 import { clearCode, setEraseOnClear, useOneTimeCodes } from './queries.ts';
@@ -22,6 +23,7 @@ export function OneTimeCodesBar() {
   const [showsAll, setShowsAll] = useState(false);
   const works = useCan()('ticket.work');
   const erasing = useMutation({ mutationFn: setEraseOnClear });
+  const { rests, control } = useRest<HTMLInputElement>({ disabled: erasing.isPending });
   const valid = (data?.codes ?? []).flatMap((code) => {
     const left = timeLeft(code.expiresAt, now);
     return left === null ? [] : [{ code, left }];
@@ -54,11 +56,8 @@ export function OneTimeCodesBar() {
             <input
               type="checkbox"
               checked={erasing.isPending ? erasing.variables : (data?.eraseOnClear ?? false)}
-              // Not off for the browser: it would lose the focus.
-              aria-disabled={erasing.isPending || undefined}
-              onChange={({ target }) => {
-                if (!erasing.isPending) erasing.mutate(target.checked);
-              }}
+              {...control}
+              onChange={({ target }) => !rests && erasing.mutate(target.checked)}
             />
             {translate('Delete the email for good when I clear a code')}
           </label>
