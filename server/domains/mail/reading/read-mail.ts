@@ -1,12 +1,13 @@
 /** Reads an e-mail as mail servers hand it out. */
 import { createHash } from 'node:crypto';
-import { type AddressObject, type Attachment, type ParsedMail, simpleParser } from 'mailparser';
+import { type AddressObject, type Attachment, type ParsedMail } from 'mailparser';
 import { emailAddress } from '#shared/rules/form.ts';
 import { downloadName, type FileKind } from '#shared/vocabulary/files.ts';
 import { isAutomatic, isAutomaticAnswer } from './automatic-mail.ts';
 import { type CleanHtml, cleanHtml } from './clean-html.ts';
 import { type DeliveryReport, deliveryReportIn } from './delivery-reports.ts';
 import { bareId, formerIdsIn } from './message-ids.ts';
+import { parseMail } from './old-letters.ts';
 
 export type Person = { name: string | null; email: string | null };
 export type MailFile = { name: string; content: Uint8Array; cid: string | undefined };
@@ -46,7 +47,7 @@ export const MOST_FILES = 100;
 
 /** `whole`: the e-mail as it came, where `source` is only a part of it. */
 export async function readMail(source: Buffer, ownAddress: string, whole = source): Promise<Mail> {
-  const mail = await simpleParser(source, {
+  const mail = await parseMail(source, {
     skipHtmlToText: true,
     skipTextLinks: true,
     skipImageLinks: true,
