@@ -182,29 +182,33 @@ test('a visitor goes on with their chat after the team has switched it off', asy
   await expect(late.getByText('This chat is not open at the moment.')).toBeVisible();
 });
 
-test('words that were on their way when the visitor went to the next page arrive once', async ({
-  browser,
-  team,
-}) => {
-  const { api } = await team.join('Ann', 'owner');
-  const website = await openWebsite(() => line);
-  const shop = `http://shop.example:${website.port}`;
-  const saved = await api.put('/api/v1/live-chat', { data: { enabled: true, origins: [shop] } });
-  const { snippet: line } = (await saved.json()) as { snippet: string };
-  const visitor = await visit(browser, shop);
-  // It reaches the server, and its answer does not come back.
-  await loseAnswers(visitor, '**/chats');
-  await bubbleOn(visitor).click();
-  const chat = chatOn(visitor);
-  await chat.getByRole('textbox', { name: /^Your message to/ }).fill('Is anybody there?');
-  await chat.getByRole('textbox', { name: /^Your message to/ }).press('Enter');
-  await expect(chat.getByText('Not sent yet. Trying again…')).toBeVisible();
-  await visitor.unroute('**/chats');
-  await visitor.goto(`${shop}/next`);
-  await bubbleOn(visitor).click();
-  await expect(chat.getByText('Is anybody there?')).toHaveCount(1);
-  await expect(chat.getByText(/Sending…|Not sent yet/)).toHaveCount(0);
-  const { data } = (await (await api.get('/api/v1/tickets')).json()) as { data: unknown[] };
-  expect(data).toHaveLength(1);
-  website.close();
-});
+const waysOn = [
+  { enabled: true, title: 'words that were on their way when the visitor went to the next page arrive once' },
+  { enabled: false, title: 'so they do when the team has switched the chat off meanwhile' },
+];
+for (const { enabled, title } of waysOn) {
+  test(title, async ({ browser, team }) => {
+    const { api } = await team.join('Ann', 'owner');
+    const website = await openWebsite(() => line);
+    const shop = `http://shop.example:${website.port}`;
+    const saved = await api.put('/api/v1/live-chat', { data: { enabled: true, origins: [shop] } });
+    const { snippet: line } = (await saved.json()) as { snippet: string };
+    const visitor = await visit(browser, shop);
+    // It reaches the server, and its answer does not come back.
+    await loseAnswers(visitor, '**/chats');
+    await bubbleOn(visitor).click();
+    const chat = chatOn(visitor);
+    await chat.getByRole('textbox', { name: /^Your message to/ }).fill('Is anybody there?');
+    await chat.getByRole('textbox', { name: /^Your message to/ }).press('Enter');
+    await expect(chat.getByText('Not sent yet. Trying again…')).toBeVisible();
+    await visitor.unroute('**/chats');
+    await api.put('/api/v1/live-chat', { data: { enabled } });
+    await visitor.goto(`${shop}/next`);
+    await bubbleOn(visitor).click();
+    await expect(chat.getByText('Is anybody there?')).toHaveCount(1);
+    await expect(chat.getByText(/Sending…|Not sent yet/)).toHaveCount(0);
+    const { data } = (await (await api.get('/api/v1/tickets')).json()) as { data: unknown[] };
+    expect(data).toHaveLength(1);
+    website.close();
+  });
+}

@@ -21,6 +21,7 @@ import type {
 } from '#shared/records/live-chat.ts';
 import { fileQuery } from '#shared/rules/files.ts';
 import {
+  bubbleDesignQuery,
   type StartVisitorChat,
   startVisitorChatRule,
   visitorFileHeaders,
@@ -68,20 +69,25 @@ const DESIGN_KEPT = 'private, max-age=300';
 
 export const visitorRoutes = [
   // Other websites' pages may read the answer, also that there is none: otherwise they would take us for out of reach.
-  strangerRoute('GET', '/api/lc/w/:widget/design', {}, ({ path, request }) => {
-    const widget = servedWidget(path.widget, request);
-    const isShown = widget && isShownOn(widget, request);
-    const headers = {
-      'access-control-allow-origin': '*',
-      'cache-control': isShown ? DESIGN_KEPT : 'no-store',
-      vary: 'origin',
-    };
-    if (!isShown) return new Response(null, { status: 404, headers });
-    const { design } = widget;
-    return Response.json({ enabled: true, design, logoPath: logoPath(widget, true) } satisfies BubbleDesign, {
-      headers,
-    });
-  }),
+  strangerRoute(
+    'GET',
+    '/api/lc/w/:widget/design',
+    { query: bubbleDesignQuery },
+    ({ path, query, request }) => {
+      // Whoever has a chat finds the way to it also once the chat is off. Only its key opens it, and a design is no secret.
+      const widget = query.begun ? widgetWith(path.widget) : servedWidget(path.widget, request);
+      const isShown = widget && isShownOn(widget, request);
+      const headers = {
+        'access-control-allow-origin': '*',
+        'cache-control': isShown ? DESIGN_KEPT : 'no-store',
+        vary: 'origin',
+      };
+      if (!isShown) return new Response(null, { status: 404, headers });
+      const { design } = widget;
+      const shown: BubbleDesign = { enabled: true, design, logoPath: logoPath(widget, true) };
+      return Response.json(shown, { headers });
+    },
+  ),
 
   strangerRoute('GET', '/api/lc/w/:widget/logo', {}, ({ path, request }) => {
     const logos = logoOf(path.widget);

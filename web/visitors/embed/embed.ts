@@ -3,6 +3,7 @@
  * the app's: no modules, no libraries, no names of its own in the page, and no markup written as text, which some websites
  * forbid.
  */
+import { hasChat, noteChat } from './begun-chats.ts';
 import { cleanDesign, type Look } from './clean-design.ts';
 import { cssFor } from './css.ts';
 import { ICONS } from './icons.ts';
@@ -66,6 +67,7 @@ function start(line: HTMLScriptElement): void {
     if (data.action === 'close') close();
     if (data.action === 'unread' && !isOpen()) button.classList.add('has-unread');
     if (data.action === 'read') button.classList.remove('has-unread');
+    if (data.action === 'begun' || data.action === 'ended') noteChat(widget, data.action === 'begun');
   });
 
   function draw(look: Look, logo?: string): void {
@@ -94,7 +96,8 @@ function start(line: HTMLScriptElement): void {
   async function show(): Promise<void> {
     let answer: { enabled?: unknown; design?: unknown; logoPath?: unknown } | null;
     try {
-      const response = await fetch(`${base}/api/lc/w/${widget}/design`, { credentials: 'omit' });
+      const query = hasChat(widget) ? '?begun=1' : '';
+      const response = await fetch(`${base}/api/lc/w/${widget}/design${query}`, { credentials: 'omit' });
       // The chat is off, or not for this visitor.
       if (response.status === 404) return;
       if (!response.ok) throw new Error();

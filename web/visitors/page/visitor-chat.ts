@@ -69,7 +69,10 @@ export function openVisitorChat(widget: string, website: string | undefined) {
   /** Whether words, and whether files, are on their way. */
   const underway = { words: false, files: false };
 
-  store.subscribe(() => keepDraft());
+  store.subscribe(() => {
+    keepDraft();
+    tellOfChat();
+  });
   function keepDraft(): void {
     const { text, details, unsent } = store.get();
     // Files cannot be kept: whoever leaves while one goes has to choose it again.
@@ -81,13 +84,29 @@ export function openVisitorChat(widget: string, website: string | undefined) {
     else frameStorage.set(draftName, JSON.stringify(draft));
   }
 
+  let isToldOf: boolean | undefined;
+  /** The website's next pages keep the bubble for whoever has a chat, also once there is none for others. */
+  function tellOfChat(): void {
+    const { phase, unsent } = store.get();
+    const isBegun = phase !== 'closed' && (token !== null || unsent.some(({ file }) => !file));
+    if (isBegun === isToldOf) return;
+    isToldOf = isBegun;
+    tellWebsite(isBegun ? 'begun' : 'ended');
+  }
+
   /** Those who have a chat get it also once the team has switched the chat off for new visitors. */
   const readPage = () => helpJson<VisitorPage>(`/api/lc/w/${widget}`, { token: token ?? undefined });
 
   async function load(): Promise<void> {
     change({ phase: 'loading' });
     try {
-      const page = await readPage();
+      const page = await readPage().catch(async (error: unknown) => {
+        const first = store.get().unsent.find(({ file }) => !file);
+        if (statusOf(error) !== 404 || token !== null || !proof || !first) throw error;
+        // There is no chat for new visitors. These words may have begun one before, and only the answer was lost.
+        await send(first);
+        return readPage();
+      });
       const isBegun = token !== null || store.get().unsent.length > 0;
       change({ page, phase: isBegun ? 'chat' : 'start' });
       if (token !== null) follow(token);

@@ -39,6 +39,9 @@ export const visitorFileHeaders = z.looseObject({
   'x-varno-client-key': looseClientKey.optional(),
 });
 
+/** `begun`: the visitor has a chat already. */
+export const bubbleDesignQuery = z.object({ begun: z.literal('1').optional() });
+
 /** Waits for news: the last message that the visitor has, and for how many seconds at most. */
 export const visitorNewsQuery = z.object({
   after: id.optional(),
