@@ -167,11 +167,14 @@ test('whoever signs out is asked about a file on its way in another window', asy
   await page.getByRole('button', { name: 'Your account' }).click();
   await fetched;
   await page.getByRole('menuitem', { name: 'Sign out' }).click();
+  const account = page.getByRole('button', { name: 'Your account' });
+  await expect(account).toContainText('Signing out…');
   pressed.resolve();
   const question = page.getByRole('dialog', { name: 'Leave and lose what is not finished?' });
   await expect(question).toContainText('in another window');
   await expectAccessible(page);
   await question.getByRole('button', { name: 'Cancel' }).click();
+  await expect(account).not.toContainText('Signing out…');
   letGo();
   await expect(form.getByText('Uploading…')).toBeHidden();
 });

@@ -142,13 +142,13 @@ function HowToJoin({ email }: { email: string }) {
 }
 
 function SignedInAs({ email }: { email: string }) {
-  const signOut = useSignOut();
+  const { isSigningOut, signOut } = useSignOut();
   return (
     <footer className={style.footer}>
       <p className={classes(text.small, text.muted)}>
         {translate('Signed in as')} <b className={style.address}>{email}</b>
       </p>
-      <Button variant="ghost" block onClick={signOut}>
+      <Button variant="ghost" block busy={isSigningOut} onClick={signOut}>
         {translate('Sign out')}
       </Button>
     </footer>

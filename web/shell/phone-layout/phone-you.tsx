@@ -22,6 +22,7 @@ import { PersonAvatar, useMyNickname } from '#web/foundation/people.tsx';
 import { placeIcons } from '#web/foundation/place-icons.ts';
 import { useVavadoSettings } from '#web/foundation/queries.ts';
 import { hasBoards, hasRecess } from '#web/foundation/switched-off.ts';
+import { PlainButton } from '#web/foundation/ui/button.tsx';
 import { useDocumentTitle } from '#web/foundation/ui/page.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { parts } from '../features.ts';
@@ -143,7 +144,7 @@ function SiriLink() {
 
 function AccountRows() {
   const { me } = useMe();
-  const signOut = useSignOut();
+  const { isSigningOut, signOut } = useSignOut();
   return (
     <>
       {!isNativeApp() && (
@@ -172,10 +173,10 @@ function AccountRows() {
           <span className={panel.text}>{translate('Report a problem')}</span>
         </button>
       )}
-      <button type="button" className={classes(panel.row, style.row)} onClick={signOut}>
+      <PlainButton disabled={isSigningOut} className={classes(panel.row, style.row)} onClick={signOut}>
         <LogOut className="icon-flip" />
-        <span className={panel.text}>{translate('Sign out')}</span>
-      </button>
+        <span className={panel.text}>{isSigningOut ? translate('Signing out…') : translate('Sign out')}</span>
+      </PlainButton>
     </>
   );
 }

@@ -23,19 +23,26 @@ import style from './sidebar.module.css';
 /** The person, at the foot of the sidebar. */
 export function AccountMenu() {
   const { user, membership } = useMe().me;
+  const { isSigningOut } = useSignOut();
   return (
     <Menu
       up
       align="left"
       trigger={(attributes) => (
-        <button {...attributes} type="button" className={style.card} aria-label={translate('Your account')}>
+        <button
+          {...attributes}
+          type="button"
+          className={style.card}
+          aria-label={translate('Your account')}
+          aria-busy={isSigningOut || undefined}
+        >
           <PersonAvatar membershipId={membership?.id} name={user.displayName} size={36} />
           <span className={style.lines}>
             <b dir="auto" className={text.clip} title={user.displayName}>
               {user.displayName}
             </b>
             <small dir="auto" className={text.clip} title={user.email}>
-              {user.email}
+              {isSigningOut ? translate('Signing out…') : user.email}
             </small>
           </span>
           <Ellipsis />
@@ -48,7 +55,7 @@ export function AccountMenu() {
 
 function AccountItems({ close }: { close: () => void }) {
   const { accountUrl, varnoGuest } = useMe().me;
-  const signOut = useSignOut();
+  const { isSigningOut, signOut } = useSignOut();
   const { ClockInMenuItem, ProfileSheet, ReportProblemSheet } = parts;
   return (
     <>
@@ -102,6 +109,7 @@ function AccountItems({ close }: { close: () => void }) {
       <button
         type="button"
         role="menuitem"
+        disabled={isSigningOut}
         onClick={() => {
           close();
           signOut();

@@ -49,11 +49,11 @@ function SignedOutPage() {
 
 /** Nobody should leave a shared computer in the false belief that they are signed out. */
 function SignOutProblemPage() {
-  const signOut = useSignOut();
+  const { isSigningOut, signOut } = useSignOut();
   return (
     <AuthCard title={inEnglish('Signing out did not finish')}>
       <p>{asEnglish(inEnglish('You may still be signed in on this device.'))}</p>
-      <Button size="lg" block onClick={signOut}>
+      <Button size="lg" block busy={isSigningOut} onClick={signOut}>
         {inEnglish('Sign out')}
       </Button>
       <Link to="/app" className={buttonLook({ variant: 'ghost', size: 'lg', block: true })}>
