@@ -154,6 +154,32 @@ test('a message whose file was on its way goes out once its writer is back in it
   await expect(other.getByRole('log').getByText('Here is the plan')).toHaveCount(1);
 });
 
+test('what a notice offers is done in the organization that it is about', async ({ team }) => {
+  const ann = await joinTwice(team);
+  const { page } = ann;
+  const tea = makeConversation([ann, await team.join('Ben')], { name: 'tea' });
+  const other = await page.context().newPage();
+  const left = Promise.withResolvers<void>();
+  await page.route('**/messages', async (route) => {
+    await left.promise;
+    await route.abort();
+  });
+  await page.goto(`/app/chat/${tea}`);
+  const box = page.getByRole('textbox', { name: 'Message #tea' });
+  await box.fill('Tea is ready');
+  await box.press('Enter');
+  await page.getByRole('link', { name: 'My work', exact: true }).click();
+  await other.goto('/app');
+  left.resolve();
+  await expect(page.getByText('Your message in #tea was not sent.')).toBeVisible();
+
+  await goTo(other, 'Florist');
+  await expect(page.getByRole('button', { name: 'Organization: Florist.' })).toBeVisible();
+  await page.getByRole('button', { name: 'Show', exact: true }).click();
+  await expect(page.getByRole('button', { name: 'Organization: Test company.' })).toBeVisible();
+  await expect(page.getByRole('log').getByText('Tea is ready')).toBeVisible();
+});
+
 test('whoever signs out is asked about a file on its way in another window', async ({ team }) => {
   const { page, form, letGo } = await writeInOtherWindow(team, await team.join('Ann'));
   // On a slow line the press comes before what asks.

@@ -73,11 +73,16 @@ const member = createStore<string | undefined>(undefined);
  */
 export const shownMember: Readable<string | undefined> = member;
 
+let organization: string | undefined;
+/** The organization in which it shows them. */
+export const shownOrganization = (): string | undefined => organization;
+
 /**
  * Whom the page shows, by their membership. Another window of the browser may sign somebody else in: the server refuses what
  * this one still asks for.
  */
-export function askAs(membershipId: string | undefined): void {
+export function askAs(membershipId: string | undefined, organizationId?: string): void {
+  organization = organizationId;
   member.set(membershipId);
 }
 

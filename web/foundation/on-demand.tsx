@@ -124,7 +124,7 @@ function useTellWhy(): () => Promise<void> {
   const toast = useToast();
   return async () => {
     if (await isOutdated()) {
-      const update = { label: translate('Update'), onClick: () => location.reload() };
+      const update = { label: translate('Update'), onClick: () => location.reload(), isOfPage: true };
       toast(translate('A new version of Halvo Varno is ready'), 'ok', update);
     } else toast(translate('That did not work. Try again.'), 'error');
   };

@@ -1,4 +1,5 @@
 /** What a small button anywhere may ask the app to open. The feature that can do it answers while it is there. */
+import { shownOrganization } from './api.ts';
 import { type ContactKind, telNumber } from './contact/calling-apps.ts';
 import { askNavigate } from './host.ts';
 
@@ -67,6 +68,17 @@ export const setEmailHandler = emailComposer.set;
 
 /** False when nobody took the address: the `mailto:` link that was pressed then opens by itself. */
 export const emailAction = emailComposer.ask;
+
+const organizations = createOpener<[organizationId: string, then: () => void]>();
+
+/** What takes the page to another organization and then does what somebody wanted there. */
+export const setOrganizationOpener = organizations.set;
+
+/** Does what belongs to an organization that may no longer be the one at work here, such as taking back its e-mail. */
+export function doIn(organizationId: string | undefined, what: () => void): void {
+  const isHere = organizationId === undefined || organizationId === shownOrganization();
+  if (isHere || !organizations.ask(organizationId, what)) what();
+}
 
 /** Pressed before anybody could tell which organization is at work here. */
 let earlyNews: [path: string, organizationId: string] | undefined;

@@ -3,6 +3,7 @@ import type { MessagePage } from '#shared/records/chat.ts';
 import type { FileInfo } from '#shared/records/files.ts';
 import type { UploadBatch } from '#web/files/public/sending/uploads.ts';
 import { askAs } from '#web/foundation/api.ts';
+import { isAnythingOwnAtStake, isAnythingWaiting } from '#web/foundation/device/ask-before-leaving.ts';
 import { wipeDevice } from '#web/foundation/device/wipe-device.ts';
 import { pretendPhone } from '#web/foundation/host/testing.ts';
 import { takeNavigate } from '#web/foundation/host.ts';
@@ -236,4 +237,20 @@ test('the writer hears whom a message did not reach, and why the server takes no
   posts[1]?.answer(Response.json({ error: { message: 'Slow down.' } }, { status: 429 }));
   await later();
   expect(toast).toHaveBeenLastCalledWith('Slow down.', 'error');
+});
+
+test('messages of two organizations on their way are each asked about in their own', async () => {
+  void sendMessages(place, [{ text: 'Tea?' }], toast);
+  await later();
+  askAs('ann at the florist');
+  void sendMessages(
+    { ...place, writerId: 'ann at the florist', conversationId: 'roses' },
+    [{ text: 'Red?' }],
+    toast,
+  );
+  await later();
+  expect([isAnythingWaiting(), isAnythingOwnAtStake()]).toEqual([true, true]);
+  accept(posts[1] as Post);
+  await later();
+  expect([isAnythingWaiting(), isAnythingOwnAtStake()]).toEqual([true, false]);
 });

@@ -42,14 +42,6 @@ const pending = createStore<readonly PendingMessage[]>([]);
 export const subscribePending = pending.subscribe;
 export const allPending = pending.get;
 
-// Whoever closes the page right after they sent something is asked to wait for it.
-pending.subscribe(() =>
-  askBeforeLeaving(
-    pending,
-    pending.get().some(({ failed }) => !failed),
-  ),
-);
-
 const without = (clientKey: string) => (all: readonly PendingMessage[]) =>
   all.filter((message) => message.clientKey !== clientKey);
 
@@ -127,12 +119,15 @@ function forgetFailed(clientKey: string): void {
 
 function show(message: PendingMessage): void {
   keepMessage(message);
+  // Whoever closes the page right after they sent something is asked to wait for it.
+  askBeforeLeaving(message.clientKey, true, message.writerId);
   pending.set((all) => [...without(message.clientKey)(all), message]);
 }
 
 /** It has arrived, or nobody wants it any more. */
 export function forget(clientKey: string): void {
   forgetMessage(clientKey);
+  askBeforeLeaving(clientKey, false);
   pending.set(without(clientKey));
 }
 
@@ -251,6 +246,7 @@ function fail(clientKey: string): void {
   const lostFiles = [...(message.lostFiles ?? []), ...lost];
   const failed = { ...message, failed: true, batch: rest, lostFiles };
   keepMessage(failed);
+  askBeforeLeaving(clientKey, false);
   pending.set((all) => all.map((one) => (one === message ? failed : one)));
 }
 

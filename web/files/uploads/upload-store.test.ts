@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { FileInfo } from '#shared/records/files.ts';
 import { ApiError, askAs } from '#web/foundation/api.ts';
-import { isAnythingWaiting } from '#web/foundation/device/ask-before-leaving.ts';
+import { isAnythingOwnAtStake, isAnythingWaiting } from '#web/foundation/device/ask-before-leaving.ts';
 import {
   cancelUpload,
   findFileUpload,
@@ -68,6 +68,7 @@ test('a file goes to no other organization, and goes on once its person is back 
   await vi.waitFor(() => expect(getUpload(early)?.state).toBe('failed'));
 
   askAs('ann at the florist');
+  const own = startUpload(film, steps().road);
   const voiceNote = vi.fn<Road>().mockResolvedValue({ dto });
   const late = startUpload(film, voiceNote, 'ann at the bakery');
   go();
@@ -76,7 +77,9 @@ test('a file goes to no other organization, and goes on once its person is back 
   );
   dispatchEvent(new Event('online'));
   expect([road, refused, voiceNote].map(({ mock }) => mock.calls.length)).toEqual([1, 1, 0]);
-  expect(isAnythingWaiting()).toBe(true);
+  expect([isAnythingWaiting(), isAnythingOwnAtStake()]).toEqual([true, true]);
+  cancelUpload(own);
+  expect([isAnythingWaiting(), isAnythingOwnAtStake()]).toEqual([true, false]);
 
   askAs('ann at the bakery');
   go();

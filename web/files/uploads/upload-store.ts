@@ -122,9 +122,10 @@ function followMember(): void {
 }
 
 function tellWhatIsAtStake(): void {
-  askBeforeLeaving(uploads, allUploads().some(isActive));
-  const waiting = allUploads().find(isWaiting);
-  askBeforeLeaving(jobs, waiting !== undefined, waiting && jobs.get(waiting.key)?.whose);
+  for (const [key, { whose }] of jobs) {
+    const entry = getUpload(key);
+    askBeforeLeaving(key, entry !== undefined && (isActive(entry) || isWaiting(entry)), whose);
+  }
 }
 
 /** Nobody wants it any more. Also forgets a finished one. */
@@ -132,8 +133,8 @@ export function cancelUpload(key: string): void {
   const entry = getUpload(key);
   if (entry) giveUp(entry);
   jobs.get(key)?.running.abort();
-  jobs.delete(key);
   uploads.set((all) => new Map([...all].filter(([other]) => other !== key)));
+  jobs.delete(key);
 }
 
 async function run(key: string, road: Road, whose: Job['whose']): Promise<void> {
@@ -141,6 +142,7 @@ async function run(key: string, road: Road, whose: Job['whose']): Promise<void> 
   const { signal } = running;
   const job = { road, running, whose };
   jobs.set(key, job);
+  tellWhatIsAtStake();
   if (isElsewhere(job)) running.abort(ownerIsAway());
   try {
     signal.throwIfAborted();

@@ -1,7 +1,9 @@
 import { CircleAlert, CircleCheck } from 'lucide-react';
 import { createContext, type ReactNode, useContext, useLayoutEffect, useRef, useState } from 'react';
+import { shownOrganization } from '../api.ts';
 import { classes } from '../look/classes.ts';
 import { isPhoneLayout } from '../look/narrow-layout.ts';
+import { doIn } from '../openers.ts';
 import { createStore, type Store, useStore } from '../store.ts';
 import { whenIdle } from '../when-idle.ts';
 import style from './toasts.module.css';
@@ -12,8 +14,18 @@ type ToastAction = {
   onClick: () => void;
   /** The moment (as `Date.now` tells it) up to which it is offered, in place of the usual ten seconds. */
   until?: number;
+  /** It concerns the page, whichever organization is at work there. */
+  isOfPage?: boolean;
 };
-type Toast = { id: string; text: ReactNode; kind: ToastKind; action?: ToastAction; about?: string };
+type Toast = {
+  id: string;
+  text: ReactNode;
+  kind: ToastKind;
+  action?: ToastAction;
+  about?: string;
+  /** Where it was told, and where its button is to do what it offers. */
+  organizationId: string | undefined;
+};
 /** `about`: the id of what it tells of. What earlier toasts told of that is past, and so is what they offered. */
 type ShowToast = (text: ReactNode, kind?: ToastKind, action?: ToastAction, about?: string) => void;
 
@@ -34,7 +46,8 @@ function createToaster(): Toaster {
     toasts,
     hosts: createStore<readonly object[]>([]),
     show: (text, kind = 'ok', action, about) => {
-      const toast = { id: crypto.randomUUID(), text, kind, action, about };
+      const organizationId = action?.isOfPage ? undefined : shownOrganization();
+      const toast = { id: crypto.randomUUID(), text, kind, action, about, organizationId };
       toasts.set((shown) => {
         const current = shown.filter((earlier) => about === undefined || earlier.about !== about);
         return [...withRoomForOne(current), toast];
@@ -51,8 +64,8 @@ function withRoomForOne(toasts: readonly Toast[]): readonly Toast[] {
   return toasts.filter((toast) => !tooMany.includes(toast));
 }
 
-function remove(toasts: Toaster['toasts'], toast: Toast): void {
-  toasts.set((shown) => shown.filter((other) => other !== toast));
+function remove(toasts: Toaster['toasts'], toast: Pick<Toast, 'id'>): void {
+  toasts.set((shown) => shown.filter(({ id }) => id !== toast.id));
 }
 
 const Context = createContext<Toaster | null>(null);
@@ -135,19 +148,19 @@ function Host({ toaster: { toasts, hosts } }: { toaster: Toaster }) {
   return (
     <div ref={ref} role="status" popover="manual" className={style.host}>
       {isNewest &&
-        shown.map((toast) => (
+        shown.map(({ action, ...toast }) => (
           <div key={toast.id} className={classes(style.toast, toast.kind === 'error' && style.error)}>
             {toast.kind === 'error' ? <CircleAlert /> : <CircleCheck />}
             {toast.text}
-            {toast.action && (
+            {action && (
               <button
                 type="button"
                 onClick={() => {
-                  toast.action?.onClick();
+                  doIn(toast.organizationId, action.onClick);
                   remove(toasts, toast);
                 }}
               >
-                {toast.action.label}
+                {action.label}
               </button>
             )}
           </div>

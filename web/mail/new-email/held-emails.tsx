@@ -1,6 +1,6 @@
 /** Between Send and the moment when the e-mail goes, a toast tells of it and takes it back, wherever its writer is. */
 import { useEffect, useEffectEvent } from 'react';
-import { ApiError } from '#web/foundation/api.ts';
+import { ApiError, shownMember } from '#web/foundation/api.ts';
 import { SendingIn } from '#web/foundation/countdown.tsx';
 import { dueTime } from '#web/foundation/format.ts';
 import { momentHere } from '#web/foundation/server-clock.ts';
@@ -29,14 +29,16 @@ export function useTellHeld(): (form: EmailForm, isAgain?: boolean) => void {
     const { held, changedAt } = form.store.get();
     if (!held) return;
     const { holdId } = held;
+    const writer = shownMember.get();
     const isHeld = () => form.store.get().held?.holdId === holdId;
     const until = undoUntil(held, Math.max(Date.parse(changedAt) || 0, 0) || Date.now());
     setTimeout(
       () => {
         if (!isHeld()) return;
         // Then these words may be nowhere else.
-        if (form.store.get().held?.isTakenBack) void undo();
-        else dropForm(form);
+        if (!form.store.get().held?.isTakenBack) dropForm(form);
+        // In another organization nobody knows of it. It is asked about again once its writer is back.
+        else if (shownMember.get() === writer) void undo();
       },
       Math.max(0, until - Date.now()) + GRACE_MS,
     );

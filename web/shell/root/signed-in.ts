@@ -115,9 +115,9 @@ export function useSignedIn(): { signedIn: SignedIn; refresh: () => Promise<void
   return { signedIn, refresh };
 }
 
-function takeSeat({ user, membership }: Me): void {
+function takeSeat({ user, membership, organization }: Me): void {
   claimDevice(user.id);
-  askAs(membership?.id);
+  askAs(membership?.id, organization?.id);
 }
 
 /** What the person has not sent yet is still theirs when they are back. What happens until then nobody tells the page. */

@@ -3,6 +3,7 @@ import { useNavigate } from 'react-router';
 import { isAnythingOwnAtStake, leaveForGood } from '#web/foundation/device/ask-before-leaving.ts';
 import { appHomeUrl } from '#web/foundation/host/crm-embed.ts';
 import { useMe } from '#web/foundation/me.tsx';
+import { setOrganizationOpener } from '#web/foundation/openers.ts';
 import { errorText } from '#web/foundation/ui/errors.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -27,25 +28,33 @@ export function useSwitchOrganization(): (organizationId: string) => Promise<boo
   );
 }
 
-/** Follows a change of organization that was made outside of the screens. */
+/**
+ * Follows a change of organization that was made outside of the screens, and goes back to the one that something belongs to which
+ * somebody has pressed.
+ */
 export function useOrgSwitchedListener(): void {
   const startAfresh = useStartAfresh();
   const toast = useToast();
   useEffect(() => {
-    const follow = async (goOn: (() => void) | undefined) => {
+    const follow = async (goOn?: () => void, organizationId?: string) => {
       try {
+        if (organizationId) await activateOrganization(organizationId);
         await startAfresh();
         // Not before: its place in the history belongs to the organization that is active then.
         goOn?.();
       } catch (error) {
-        const onClick = () => void follow(goOn);
-        toast(errorText(error), 'error', { label: translate('Try again'), onClick });
+        const onClick = () => void follow(goOn, organizationId);
+        toast(errorText(error), 'error', { label: translate('Try again'), onClick, isOfPage: true });
       }
     };
     const hear = (event: Event) =>
       void follow(event instanceof CustomEvent ? (event.detail as { goOn: () => void }).goOn : undefined);
     window.addEventListener('varno:org-switched', hear);
-    return () => window.removeEventListener('varno:org-switched', hear);
+    const forget = setOrganizationOpener((organizationId, then) => void follow(then, organizationId));
+    return () => {
+      window.removeEventListener('varno:org-switched', hear);
+      forget();
+    };
   }, [startAfresh, toast]);
 }
 
