@@ -15,7 +15,7 @@ export function findContactParts(text: string): FoundPart[] {
   const parts: FoundPart[] = [];
   let from = 0;
   for (const { 0: run, index } of text.matchAll(/\b(?:https?:\/\/|www\.)[^\s<>"'`]+/gi)) {
-    const v = withoutClosingMarks(run);
+    const v = withoutClosingMarks(run, '.,;:!?]}');
     const isAddress = v.length >= 8 && !/^https?:\/\/$/i.test(v);
     if (!isAddress || /[\p{Script=Latin}@]/u.test(text.charAt(index - 1))) continue;
     const brackets = bracketsAround(text, index, index + v.length);
@@ -33,14 +33,14 @@ export function findEmailPhoneParts(text: string): FoundPart[] {
   return parts;
 }
 
-/** What ends a sentence or closes a bracket around the address is not part of it. */
-function withoutClosingMarks(run: string): string {
+/** What ends a sentence (`marks`) or closes a bracket around the address is not part of it. */
+export function withoutClosingMarks(run: string, marks: string): string {
   let unopened = run.split(')').length - run.split('(').length;
   let end = run.length;
   for (; end > 0; end--) {
     const last = run.charAt(end - 1);
     if (last === ')' && unopened > 0) unopened--;
-    else if (!'.,;:!?]}'.includes(last)) break;
+    else if (!marks.includes(last)) break;
   }
   return run.slice(0, end);
 }

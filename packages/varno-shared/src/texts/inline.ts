@@ -1,4 +1,5 @@
 /** Code, links and emphasis within the lines of a chat text. */
+import { withoutClosingMarks } from './find-contact-parts.ts';
 
 export type Inline =
   | { type: 'text'; v: string }
@@ -28,7 +29,8 @@ function setCodeAndLinksAside(line: string): { plain: string; aside: Inline[] } 
   };
   const readLinks = (text: string) =>
     text.replace(/https?:\/\/[^\s<>"]+|\uFFFC/g, (run) => {
-      const href = withoutClosingMarks(run);
+      // An emphasis may end after the address, too.
+      const href = withoutClosingMarks(run, '.,!?;:*_~');
       if (run === ASIDE) return setAside({ type: 'text', v: run });
       return href.endsWith('://') ? run : setAside({ type: 'link', href }) + run.slice(href.length);
     });
@@ -37,13 +39,6 @@ function setCodeAndLinksAside(line: string): { plain: string; aside: Inline[] } 
     .map((piece, index) => (index % 2 === 1 ? setAside({ type: 'code', v: piece }) : readLinks(piece)))
     .join('');
   return { plain, aside };
-}
-
-/** What ends a sentence or an emphasis after the address is not part of it. */
-function withoutClosingMarks(address: string): string {
-  let end = address.length;
-  while (end > 0 && '.,!?;:*_~'.includes(address.charAt(end - 1))) end--;
-  return address.slice(0, end);
 }
 
 const EMPHASIS: Readonly<Record<string, 'b' | 'i' | 's'>> = {

@@ -73,6 +73,7 @@ test.each([
     'See https://a.example/b_c_d. *https://a.example/*',
     'See <https://a.example/b_c_d>. <b><https://a.example/></b>',
   ],
+  ['(See https://a.example/b_(c).)', '(See <https://a.example/b_(c)>.)'],
   ['`https://a.example` https://...', '<code>https://a.example</code> https://...'],
   ['\uFFFC`a`\uFFFC*https://b.example*', '\uFFFC<code>a</code>\uFFFC<b><https://b.example></b>'],
 ])('inline parts of %j', (text, expected) => {
