@@ -6,6 +6,12 @@ const long = (length: number) => `${'a'.repeat(length - 10)}@b.example`;
 
 test.each<[typed: string, list: string[], expected: string[] | string]>([
   [' Ann@Mail.example , ben@mail.example', [], ['ann@mail.example', 'ben@mail.example']],
+  [
+    'ann@mail.example; "Lee, Kim" <Kim@mail.example>, Ben <ben@mail.example>;<eve@mail.example>',
+    [],
+    ['ann', 'kim', 'ben', 'eve'].map((name) => `${name}@mail.example`),
+  ],
+  ['ann@mail.example Kim <kim@mail.example>', [], 'That is not an email address.'],
   ['ANN@mail.example', ['ann@mail.example'], ['ann@mail.example']],
   [' , ', ['ann@mail.example'], ['ann@mail.example']],
   [ten.join(','), [], ten],

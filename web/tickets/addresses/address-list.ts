@@ -5,8 +5,14 @@ import { translate } from '#web/foundation/words.ts';
 const emailAddressPattern = /^[^\s@,]+@[^\s@,]+\.[^\s@,]+$/;
 const LONGEST_ADDRESS = 254;
 
+/** Mail programs copy them as `"Lee, Kim" <kim@mail.example>; ann@mail.example`. */
+const NAMED_ADDRESS = /(^|[,;])[^<>@;]{0,200}<([^<>]*)>/g;
+
 const piecesOf = (typed: string): string[] =>
-  typed.split(',').flatMap((piece) => piece.trim().toLowerCase() || []);
+  typed
+    .replace(NAMED_ADDRESS, '$1$2')
+    .split(/[,;]/)
+    .flatMap((piece) => piece.trim().toLowerCase() || []);
 
 const isAddress = (piece: string) => emailAddressPattern.test(piece) && piece.length <= LONGEST_ADDRESS;
 
@@ -21,7 +27,7 @@ export const isOverLimit = (list: readonly string[]): boolean => list.length > E
 export const overLimitText = (): string =>
   translate('Up to {max} addresses.', { max: EMAIL_LIMITS.recipients });
 
-/** Adds all addresses of a text with commas between them, or none and tells why. */
+/** Adds all addresses of a text with commas or semicolons between them, or none and tells why. */
 export function addAddresses(
   list: readonly string[],
   typed: string,

@@ -4,6 +4,8 @@ import type { CrmClientEmail, CustomerSuggestion } from '#shared/records/address
 import { queryString, readList } from '#web/foundation/api.ts';
 
 const SHORTEST_SEARCH = 2;
+/** A pasted list of addresses is nobody's name. */
+const LONGEST_SEARCH = 200;
 const PAUSE_MS = 250;
 
 /** What is typed into a field, once its writer pauses. */
@@ -18,14 +20,14 @@ export function useSearched(typed: string): string {
   return trimmed === '' ? '' : searched;
 }
 
-const isLongEnough = (q: string) => q.length >= SHORTEST_SEARCH;
+const canBeFound = (q: string) => q.length >= SHORTEST_SEARCH && q.length <= LONGEST_SEARCH;
 
 export const useCustomerSuggestions = (q: string, isWanted: boolean) =>
   useQuery({
     queryKey: ['varno', 'customers', 'suggest', q],
     meta: { staleOn: {} },
     queryFn: () => readList<CustomerSuggestion>(`/customers/suggest${queryString({ q })}`),
-    enabled: isWanted && isLongEnough(q),
+    enabled: isWanted && canBeFound(q),
   });
 
 export const useCrmClientEmails = (q: string, isWanted: boolean) =>
@@ -33,6 +35,6 @@ export const useCrmClientEmails = (q: string, isWanted: boolean) =>
     queryKey: ['varno', 'crm', 'client-emails', q],
     meta: { staleOn: {} },
     queryFn: () => readList<CrmClientEmail>(`/crm/clients/emails${queryString({ q })}`),
-    enabled: isWanted && isLongEnough(q),
+    enabled: isWanted && canBeFound(q),
     retry: false,
   });
