@@ -1,5 +1,5 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query';
-import { act, render, renderHook, waitFor } from '@testing-library/react';
+import { act, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { MemoryRouter } from 'react-router';
 import { afterEach, expect, test, vi } from 'vitest';
@@ -7,6 +7,7 @@ import type { NewEmailResult } from '#shared/records/emails.ts';
 import type { Uploads } from '#web/files/public/sending/uploads.ts';
 import { ToastProvider } from '#web/foundation/ui/toasts.tsx';
 import { useLookForAnswers } from './lost-answers.ts';
+import { PasswordProtection } from './password-protection.tsx';
 import { changeEmail, newForm, writtenForms } from './unsent-email.ts';
 import { useSendEmail } from './use-send-email.ts';
 
@@ -69,4 +70,24 @@ test('changed words that never arrived are not taken for sent because the first 
   await send();
   await act(() => new Promise((resolve) => setTimeout(resolve)));
   expect(form.store.get().text).toBe('At ten.');
+});
+
+test('an e-mail whose password was changed since is not taken for sent: the one that went with it would hold', async () => {
+  const { promise: isChanged, resolve } = Promise.withResolvers<void>();
+  vi.stubGlobal('fetch', async (_: string, { method }: RequestInit) => {
+    if (method === 'POST') throw new Error('offline');
+    await isChanged;
+    return Response.json({ ticket: { id: 't' } });
+  });
+  const form = newForm('eve', { text: 'At nine.', lockedDays: 7, changedAt: '2027-01-01' });
+  const { result } = renderHook(() => useSendEmail(form, { ready: [] as unknown } as Uploads), {
+    wrapper: page,
+  });
+  const email = { mailboxId: 'm', to: ['h@mail.example'], cc: [], bcc: [] };
+  await act(() => result.current.mutateAsync(email).catch(() => {}));
+  render(<PasswordProtection form={form} days={7} onChange={() => {}} />);
+  fireEvent.change(screen.getByLabelText('Password'), { target: { value: 'blue kettle' } });
+  resolve();
+  await act(() => new Promise((later) => setTimeout(later)));
+  expect(form.store.get().text).toBe('At nine.');
 });

@@ -266,7 +266,7 @@ export function NewEmailComposer({ form, files, isBack = false, prepared }: Comp
           )}
           {!prepared && (
             <PasswordProtection
-              name={name}
+              form={form}
               days={lockedDays}
               onChange={(days) => {
                 if (days !== null) uploads.removeAll();

@@ -6,18 +6,17 @@ import { Select, TextField } from '#web/foundation/ui/fields.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import style from './new-email-composer.module.css';
-import { emailPasswords, type LockedDays, rememberPassword } from './unsent-email.ts';
+import { changePassword, type EmailForm, emailPasswords, type LockedDays } from './unsent-email.ts';
 
 type PasswordProtectionProps = {
-  /** Of the e-mail. */
-  name: string;
+  form: EmailForm;
   /** Null for an ordinary e-mail. */
   days: LockedDays | null;
   onChange: (days: LockedDays | null) => void;
 };
 
-export function PasswordProtection({ name, days, onChange }: PasswordProtectionProps) {
-  const password = useStore(emailPasswords)[name] ?? '';
+export function PasswordProtection({ form, days, onChange }: PasswordProtectionProps) {
+  const password = useStore(emailPasswords)[form.name] ?? '';
   const box = useId();
   return (
     <div className={style.protection}>
@@ -42,7 +41,7 @@ export function PasswordProtection({ name, days, onChange }: PasswordProtectionP
             spellCheck={false}
             maxLength={EMAIL_LIMITS.passwordMost}
             value={password}
-            onChange={({ target }) => rememberPassword(name, target.value)}
+            onChange={({ target }) => changePassword(form, target.value)}
           />
           <Select
             label={translate('Link works for')}

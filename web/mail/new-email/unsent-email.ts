@@ -99,6 +99,12 @@ export function changeEmail(store: EmailStore, change: Partial<UnsentEmail>): vo
   store.set((old) => ({ ...old, ...change, changedAt: new Date().toISOString() }));
 }
 
+/** It belongs to what was typed: an e-mail that went with another one did not go so. */
+export function changePassword({ name, store }: EmailForm, password: string): void {
+  rememberPassword(name, password);
+  changeEmail(store, {});
+}
+
 export function dropForm({ name, store }: EmailForm): void {
   store.set(NOTHING);
   rememberPassword(name, '');
