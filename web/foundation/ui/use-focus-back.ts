@@ -1,8 +1,8 @@
 import { type RefCallback, useCallback, useEffect, useRef } from 'react';
 
 /**
- * For controls that go once a change is saved: the part of the page that they stood in gets the focus, if it can have it. One
- * that is only off meanwhile gets it back; those of the kit, and all with `useRest`, keep it by themselves.
+ * For controls that go once a change is saved: the part of the page that they stood in gets the focus, or else the page's
+ * heading. One that is only off meanwhile gets it back; those of the kit, and all with `useRest`, keep it by themselves.
  */
 export function useFocusBack(isBusy: boolean): () => void {
   const used = useRef<{ control: Element; around: Element | null } | null>(null);
@@ -17,19 +17,22 @@ export function useFocusBack(isBusy: boolean): () => void {
   }, [isBusy]);
   return () => {
     const control = document.activeElement;
-    used.current = control && { control, around: control.closest('section[tabindex]') };
+    const around = control?.closest('section[tabindex]') ?? document.querySelector('h1[tabindex]');
+    used.current = control && { control, around };
   };
 }
 
-/** The part of the page, and those that stand before it, the nearest first. */
+/** The part of the page, those that stand before it, the nearest first, and at last the page's heading. */
 function partsUpTo(part: Element | null | undefined): HTMLElement[] {
   const parts = [...document.querySelectorAll<HTMLElement>('section[tabindex]')];
-  return parts.slice(0, parts.findIndex((one) => one === part) + 1).toReversed();
+  const upTo = parts.slice(0, parts.findIndex((one) => one === part) + 1).toReversed();
+  return [...upTo, ...document.querySelectorAll<HTMLElement>('h1[tabindex]')];
 }
 
 /**
  * For rows that go, and buttons that are off once something stands first or last: the part of the page around them gets
- * the focus then, or the one before it when the part goes with its last row. Answers the ref of what they stand in.
+ * the focus then, or the one before it when the part goes with its last row, or else the page's heading. Answers the ref of what
+ * they stand in.
  */
 export function useFocusAround(isBusy = false): RefCallback<HTMLElement> {
   const used = useRef<{ control: Element; parts: readonly HTMLElement[] } | null>(null);
