@@ -38,6 +38,7 @@ async function press(page: Page, from: string, to: string, turned = false) {
 
 test('chess, by keyboard alone, to the shortest mate', async ({ team }) => {
   const [ann, ben] = [await team.join('Ann'), await team.join('Ben')] as const;
+  await ann.page.setViewportSize({ width: 1366, height: 680 });
   await open([ann, ben], makeConversation([ann, ben], { kind: 'direct' }));
   const dialog = await invite(ann.page, /^Chess/);
   await expect(dialog).toContainText('With Ben');
@@ -59,6 +60,9 @@ test('chess, by keyboard alone, to the shortest mate', async ({ team }) => {
     document.documentElement.dir = 'rtl';
   });
   await expect(card(white, 'Chess').getByRole('status').first()).toHaveText('Your move');
+  // Also in a low window, with the whole board.
+  await expect(card(white, 'Chess').getByRole('status').first()).toBeInViewport();
+  await expect(button(white, 'a1, white rook')).toBeInViewport();
   await button(white, 'f2, white pawn').focus();
   await white.keyboard.press('Enter');
   await press(white, 'f2', 'f3');

@@ -10,6 +10,7 @@ import { useBefore } from '../grid/use-before.ts';
 import { activeSeat, type BoardProps } from './board-props.ts';
 import style from './checkers-board.module.css';
 import { Disc } from './disc.tsx';
+import talk from './draw-talk.module.css';
 import { DrawButtons } from './draw-talk.tsx';
 import squares from './squares.module.css';
 
@@ -51,12 +52,12 @@ export function CheckersBoard({ board, sent, onMove, ...given }: BoardProps<'che
     setPicked(!path && pickable.has(square) && square !== picked ? square : null);
   }
   return (
-    <>
+    <div className={talk.play}>
       <DrawButtons {...given} drawOffer={board.drawOffer} variant="ghost" onMove={onMove} />
       <BoardGrid
         label={translate('Board|game')}
         columns={8}
-        className={squares.board}
+        className={classes(talk.board, squares.board)}
         cells={() =>
           pieces.map((piece, square) => {
             const [row, column] = [Math.floor(square / 8), square % 8];
@@ -89,6 +90,6 @@ export function CheckersBoard({ board, sent, onMove, ...given }: BoardProps<'che
           })
         }
       />
-    </>
+    </div>
   );
 }

@@ -19,6 +19,7 @@ import { useBefore } from '../grid/use-before.ts';
 import { activeSeat, type BoardProps } from './board-props.ts';
 import style from './chess-board.module.css';
 import { ChessPiece } from './chess-piece.tsx';
+import talk from './draw-talk.module.css';
 import { DrawButtons } from './draw-talk.tsx';
 import squares from './squares.module.css';
 
@@ -78,9 +79,9 @@ export function ChessBoard({ board, sent, onMove, ...given }: BoardProps<'chess'
       square === checked && translate('Check|chess'),
     ]) || undefined;
   return (
-    <>
+    <div className={talk.play}>
       <DrawButtons {...given} drawOffer={board.drawOffer} variant="secondary" onMove={onMove} />
-      <div className={style.frame}>
+      <div className={classes(talk.board, style.frame)}>
         <BoardGrid
           label={translate('Board|game')}
           note={
@@ -147,7 +148,7 @@ export function ChessBoard({ board, sent, onMove, ...given }: BoardProps<'chess'
           {checked !== null && translate('Check|chess')}
         </p>
       )}
-    </>
+    </div>
   );
 }
 
