@@ -12,8 +12,9 @@ import { BOARD_INK, inkForTheme, noteFill } from '#shared/boards/paint/colours.t
 import { cachedTextFit } from '#shared/boards/paint/paint-text.ts';
 import { boardRights, isHeldBack, mayChangeItem } from '#shared/boards/rights.ts';
 import { itemFormat } from '#shared/boards/text-fit.ts';
-import { directionOf, fontOf } from '#shared/boards/text-widths.ts';
+import { fontOf } from '#shared/boards/text-widths.ts';
 import type { BoardItem } from '#shared/records/boards.ts';
+import { directionOf } from '#shared/texts/direction.ts';
 import { maxItemText } from '#shared/vocabulary/boards.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { followKeyboard } from '#web/foundation/host/keyboard-inset.ts';

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
+import { directionOf } from '../texts/direction.ts';
 import { makeItem } from './testing.ts';
 import { fitText, mergeFormat, nearestTextSize, textLayoutBox, wrapText } from './text-fit.ts';
-import { directionOf } from './text-widths.ts';
 
 /** Every character is half as wide as high. */
 const measure = (text: string, size: number) => (text.length * size) / 2;

@@ -10,6 +10,9 @@ test('a signature follows the reply in both forms', () => {
       '<div style="margin-top:20px"><b>Ann</b></div>',
   );
   expect(signatures.appendSignature('Hi', signature, '<i>Hi</i>').html).toContain('"><i>Hi</i><div');
+  expect(signatures.appendSignature('مرحبا Ann', signature, '<i>…</i>').html).toContain(
+    '"><div dir="rtl"><i>…</i></div><div style="margin-top:20px"><b>Ann</b></div>',
+  );
 });
 
 test.each([

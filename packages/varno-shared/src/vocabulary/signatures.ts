@@ -1,5 +1,6 @@
 /** What ends an e-mail: signatures, their names, and how they join the words above them. */
 
+import { directionOf } from '../texts/direction.ts';
 import { inEnglish, wordKey } from '../words.ts';
 
 /** Longest texts, in characters. */
@@ -91,12 +92,17 @@ export type MailBody = { text: string; html: string };
 
 export function appendSignature(reply: string, signature: MailBody, replyHtml?: string): MailBody {
   const font = 'font-family:Arial,Helvetica,sans-serif;font-size:14px;line-height:1.5;color:#1f2328';
-  const words = replyHtml ?? replyParagraphs(reply);
+  const words = inItsDirection(reply, replyHtml ?? replyParagraphs(reply));
+  const end = inItsDirection(signature.text, signature.html);
   return {
     text: `${reply}\n\n--\n${signature.text}`,
-    html: `<div style="${font}">${words}<div style="margin-top:20px">${signature.html}</div></div>`,
+    html: `<div style="${font}">${words}<div style="margin-top:20px">${end}</div></div>`,
   };
 }
+
+/** Mail apps begin at the left unless they are told. */
+const inItsDirection = (text: string, html: string) =>
+  directionOf(text) === 'rtl' ? `<div dir="rtl">${html}</div>` : html;
 
 /** Marks count as letters: in many scripts a vowel at a word's end is one, and makes it another word. */
 function wholeWord(words: string): RegExp {

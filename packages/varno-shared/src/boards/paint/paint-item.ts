@@ -1,11 +1,12 @@
 /** Paints items, each as it lies on its page. */
 import type { BoardItem, ItemOf } from '../../records/boards.ts';
+import { directionOf } from '../../texts/direction.ts';
 import { chalkPalette } from '../../vocabulary/boards.ts';
 import { inEnglish } from '../../words.ts';
 import { type Box, itemBounds, meets, shapeCorners, union, widened } from '../item-geometry.ts';
 import { byDepth } from '../items.ts';
 import { wrapText } from '../text-fit.ts';
-import { directionOf, fontOf, textMeasurer } from '../text-widths.ts';
+import { fontOf, textMeasurer } from '../text-widths.ts';
 import type { Viewport } from '../view.ts';
 import { BOARD_ACCENT, BOARD_INK, BOARD_MUTED, framePalette, inkForTheme, noteFill } from './colours.ts';
 import { drawInk } from './paint-ink.ts';

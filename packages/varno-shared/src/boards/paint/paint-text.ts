@@ -1,7 +1,8 @@
 /** Texts of notes, shapes and on their own. */
 import type { BoardItem } from '../../records/boards.ts';
+import { directionOf } from '../../texts/direction.ts';
 import { fitText, type TextFit, type TextLayout, textLayoutBox } from '../text-fit.ts';
-import { directionOf, fontOf, onClearTextCaches, textMeasurer } from '../text-widths.ts';
+import { fontOf, onClearTextCaches, textMeasurer } from '../text-widths.ts';
 import type { Paper } from './paper.ts';
 
 type PlacedText = { layout: TextLayout; fit: TextFit };
