@@ -27,12 +27,14 @@ export async function startServer(data: string, settings: NodeJS.ProcessEnv = {}
     },
     // As `npm start` has it. The runner's own flags would make the server load its modules through the runner.
     execArgv: ['--max-semi-space-size=16'],
-    stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
+    stdio: ['ignore', 'ignore', 'pipe', 'ipc'],
   });
+  child.stderr?.on('data', (words: Buffer) => process.stderr.write(words));
   const [{ address }] = (await once(child, 'message')) as [{ address: string }];
   const end = async (signal: NodeJS.Signals) => {
     child.kill(signal);
-    await once(child, 'exit');
+    // Not at `exit`: its helper processes complain through it, too, and still write into its folder as they end.
+    await once(child, 'close');
   };
   let movedBy = 0;
   const moveClock = (ms: number) => {
