@@ -57,7 +57,7 @@ test('what somebody wrote on two devices that did not know of each other is all 
 
   await save(ann, 'Hello all.', '');
   expect(await save(phone, 'Hello all. The boiler leaks.', 'Hello all.')).toBeUndefined();
-  const both = 'Hello all. The boiler leaks.\nHello all. And';
+  const both = 'Hello all. The boiler leaks. And';
   expect(await save(ann, 'Hello all. And', 'Hello all.')).toEqual({ text: both });
   expect(await save(ann, 'Hello all. Now', 'Hello all. The boiler leaks.')).toBeUndefined();
 
