@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { VisitorPage } from '#shared/records/live-chat.ts';
 import type { PreChatQuestion } from '#shared/rules/live-chat.ts';
 import { LIVE_CHAT_LIMITS } from '#shared/vocabulary/live-chat.ts';
@@ -13,13 +13,16 @@ import style from './visitor-page.module.css';
 type StartScreenProps = {
   page: VisitorPage;
   chat: Pick<VisitorChatActions, 'store' | 'prepare' | 'write' | 'fillIn' | 'say'>;
+  /** The visitor was at work here already: what they pressed has gone. */
+  takesFocus?: boolean;
 };
 
 /** The team's first words, what it wants to know, and the visitor's first message. */
-export function StartScreen({ page, chat }: StartScreenProps) {
+export function StartScreen({ page, chat, takesFocus = false }: StartScreenProps) {
   const { text, details, refused } = useStore(chat.store);
   const [isChecked, setChecked] = useState(false);
   const fields = useRef<HTMLDivElement>(null);
+  const box = useRef<HTMLTextAreaElement>(null);
   const { name, design, questions } = page;
   const missing = missingIn(page, details);
   const problem = (path: string) =>
@@ -28,6 +31,12 @@ export function StartScreen({ page, chat }: StartScreenProps) {
       : isChecked && missing.includes(path)
         ? translate('Fill this in first.')
         : undefined;
+  const findMissing = () =>
+    fields.current?.querySelector<HTMLElement>('[aria-invalid], [data-missing] input');
+  const goOn = useEffectEvent(() => {
+    if (refused || takesFocus) (findMissing() ?? box.current)?.focus();
+  });
+  useEffect(() => goOn(), []);
   function say(words: string) {
     if (missing.length === 0) {
       chat.say(words);
@@ -36,9 +45,7 @@ export function StartScreen({ page, chat }: StartScreenProps) {
     chat.write(words);
     setChecked(true);
     // Once it is marked.
-    requestAnimationFrame(() =>
-      fields.current?.querySelector<HTMLElement>('[aria-invalid], [data-missing] input')?.focus(),
-    );
+    requestAnimationFrame(() => findMissing()?.focus());
   }
   const { quickStarts } = design.window;
   return (
@@ -96,6 +103,7 @@ export function StartScreen({ page, chat }: StartScreenProps) {
           </p>
         )}
         <ChatBox
+          ref={box}
           label={translate('Your message to {name}', { name })}
           placeholder={translate('Write a message|visitor')}
           most={LIVE_CHAT_LIMITS.visitorMessage}

@@ -1,5 +1,5 @@
 import { X } from 'lucide-react';
-import { type ReactNode, useEffect, useLayoutEffect } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useState } from 'react';
 import type { VisitorPage as Page } from '#shared/records/live-chat.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import { useMediaQuery } from '#web/foundation/look/media-query.ts';
@@ -19,10 +19,15 @@ import style from './visitor-page.module.css';
 /** The chat as the visitors of an organization's website see it, in a frame there or as a page of its own. */
 export function VisitorPage({ chat }: { chat: VisitorChatActions }) {
   const { phase, page } = useStore(chat.store);
+  const [hasPressed, setPressed] = useState(false);
+  const press = (action: () => unknown) => () => {
+    setPressed(true);
+    action();
+  };
   if (phase === 'start' && page) {
     return (
       <VisitorFrame page={page}>
-        <StartScreen page={page} chat={chat} />
+        <StartScreen page={page} chat={chat} takesFocus={hasPressed} />
       </VisitorFrame>
     );
   }
@@ -41,13 +46,15 @@ export function VisitorPage({ chat }: { chat: VisitorChatActions }) {
         {phase === 'lost' && (
           <>
             <p>{translate("Can't reach the chat right now. Check your connection and try again.")}</p>
-            <Button onClick={() => void chat.load()}>{translate('Try again')}</Button>
+            <Button autoFocus={hasPressed} onClick={press(chat.load)}>
+              {translate('Try again')}
+            </Button>
           </>
         )}
         {phase === 'ended' && (
           <>
             <p>{translate('That chat has ended.')}</p>
-            <Button onClick={chat.startAgain}>{translate('Start a new chat')}</Button>
+            <Button onClick={press(chat.startAgain)}>{translate('Start a new chat')}</Button>
           </>
         )}
       </div>

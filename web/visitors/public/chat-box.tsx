@@ -1,5 +1,6 @@
 import { ArrowUp } from 'lucide-react';
 import type { ReactNode, Ref } from 'react';
+import { PlainButton } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import style from './chat-box.module.css';
 
@@ -57,8 +58,7 @@ export function ChatBox({
           onPaste(files);
         }}
       />
-      <button
-        type="button"
+      <PlainButton
         title={translate('Send')}
         aria-label={translate('Send')}
         className={style.send}
@@ -69,7 +69,7 @@ export function ChatBox({
         onClick={onSend}
       >
         <ArrowUp />
-      </button>
+      </PlainButton>
     </div>
   );
 }
