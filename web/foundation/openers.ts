@@ -2,9 +2,14 @@
 import { shownOrganization } from './api.ts';
 import { type ContactKind, telNumber } from './contact/calling-apps.ts';
 import { askNavigate } from './host.ts';
+import { createStore, type Readable } from './store.ts';
 
 /** Those who answer come a moment after what can be pressed, or not at all. */
 const COMING_WITHIN_MS = 5000;
+
+const awaited = createStore(false);
+/** Somebody has pressed what nobody can open yet. */
+export const isOpeningAwaited: Readable<boolean> = awaited;
 
 /** A place for one answerer: whoever came last. `openOutside` does it without one. */
 function createOpener<Request extends unknown[]>(openOutside: (...request: Request) => void = () => {}) {
@@ -14,8 +19,10 @@ function createOpener<Request extends unknown[]>(openOutside: (...request: Reque
   let early: Request | null = null;
   const answerEarly = () => {
     isComing = false;
-    if (early) (open ?? openOutside)(...early);
+    if (!early) return;
+    (open ?? openOutside)(...early);
     early = null;
+    awaited.set(false);
   };
   return {
     /** The app has just begun: until the answerer is there, what is pressed waits. */
@@ -34,7 +41,10 @@ function createOpener<Request extends unknown[]>(openOutside: (...request: Reque
     /** Whether anybody answers. */
     ask: (...request: Request): boolean => {
       if (open) open(...request);
-      else if (isComing) early = request;
+      else if (isComing) {
+        early = request;
+        awaited.set(true);
+      }
       return open !== null || isComing;
     },
   };

@@ -1,6 +1,6 @@
 import { fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { expectAnswerers, setContactChooser, setEmailHandler } from '../openers.ts';
+import { expectAnswerers, isOpeningAwaited, setContactChooser, setEmailHandler } from '../openers.ts';
 import { ContactText } from './contact-text.tsx';
 
 const goTo = vi.fn<(address: string) => void>();
@@ -59,11 +59,13 @@ test('what is pressed while the app begins waits for who answers it, and not for
   expectAnswerers(true);
   expect(press('Call 415-555-2671')).toBe(false);
   expect(press('Email ben@a.example')).toBe(false);
+  expect(isOpeningAwaited.get()).toBe(true);
   const write = vi.fn<(address: string) => void>();
   const close = setEmailHandler(write);
   expect(write.mock.calls).toEqual([['ben@a.example']]);
   vi.advanceTimersByTime(5000);
   expect(goTo.mock.calls).toEqual([['tel:+14155552671']]);
+  expect(isOpeningAwaited.get()).toBe(false);
   close();
   expect(press('Email ben@a.example')).toBe(true);
   vi.useRealTimers();

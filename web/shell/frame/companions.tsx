@@ -5,7 +5,9 @@ import { useFirstDrawn } from '#web/foundation/first-moments.tsx';
 import { crmEmbed } from '#web/foundation/host/crm-embed.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { onDemand } from '#web/foundation/on-demand.tsx';
-import { expectAnswerers } from '#web/foundation/openers.ts';
+import { expectAnswerers, isOpeningAwaited } from '#web/foundation/openers.ts';
+import { useStore } from '#web/foundation/store.ts';
+import { SlowOpening } from '#web/foundation/ui/loading.tsx';
 import { useRememberRecentConversations } from '../feature-hooks.ts';
 import { parts } from '../features.ts';
 import { useTellFailedDownloads } from '../root/failed-downloads.ts';
@@ -66,8 +68,13 @@ export function FrameCompanions() {
         );
       })}
       {isDrawn && <TellOfWaiting />}
+      <EarlyPress />
     </>
   );
+}
+
+function EarlyPress() {
+  return useStore(isOpeningAwaited) && <SlowOpening />;
 }
 
 const TellOfWaiting = onDemand(async () => (await import('../root/tell-of-waiting.tsx')).TellOfWaiting);
