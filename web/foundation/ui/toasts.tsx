@@ -1,5 +1,14 @@
 import { CircleAlert, CircleCheck } from 'lucide-react';
-import { createContext, type ReactNode, useContext, useLayoutEffect, useRef, useState } from 'react';
+import {
+  createContext,
+  type FocusEvent,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import { shownOrganization } from '../api.ts';
 import { classes } from '../look/classes.ts';
 import { isPhoneLayout } from '../look/narrow-layout.ts';
@@ -126,6 +135,25 @@ function stayAboveBox(host: HTMLElement): void {
   } else host.style.removeProperty('--foot-h');
 }
 
+/** A toast goes with its button, pressed or not: whoever was on it goes on where they were before. Answers what the button needs. */
+function useFocusBefore() {
+  const used = useRef<{ button: Element; before: EventTarget | null } | null>(null);
+  useEffect(() => {
+    if (!used.current || used.current.button.isConnected) return;
+    const { before } = used.current;
+    used.current = null;
+    if (document.activeElement === document.body && before instanceof HTMLElement) {
+      before.focus({ preventScroll: true });
+    }
+  });
+  return ({ currentTarget: button, relatedTarget }: FocusEvent) => {
+    const { current } = used;
+    // From one toast to the next.
+    const before = current && relatedTarget === current.button ? current.before : relatedTarget;
+    used.current = { button, before };
+  };
+}
+
 function Host({ toaster: { toasts, hosts } }: { toaster: Toaster }) {
   const ref = useRef<HTMLDivElement>(null);
   const [self] = useState<object>({});
@@ -158,6 +186,7 @@ function Host({ toaster: { toasts, hosts } }: { toaster: Toaster }) {
     stayAboveBox(host);
     return () => sizes.disconnect();
   }, [isAwaited]);
+  const noteFocus = useFocusBefore();
   return (
     <div ref={ref} role="status" popover="manual" className={style.host}>
       {isNewest &&
@@ -168,6 +197,7 @@ function Host({ toaster: { toasts, hosts } }: { toaster: Toaster }) {
             {action && (
               <button
                 type="button"
+                onFocus={noteFocus}
                 onClick={() => {
                   ignoreSecondPress();
                   doIn(toast.organizationId, action.onClick);
