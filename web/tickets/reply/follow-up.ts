@@ -1,7 +1,6 @@
 /** What somebody writes to go after an e-mail that they are about to recall. */
 import type { TicketMessage } from '#shared/records/messages.ts';
 import { unsentStore } from '#web/foundation/device/unsent.ts';
-import { formatDateTime } from '#web/foundation/format.ts';
 import type { Store } from '#web/foundation/store.ts';
 
 type FollowUp = { text: string | null };
@@ -12,9 +11,11 @@ export const USUAL: FollowUp = { text: null };
 export const followUpStore = (writerId: string | undefined, messageId: string): Store<FollowUp> =>
   unsentStore(`recall.${writerId}.${messageId}`, USUAL);
 
+const inEnglish = new Intl.DateTimeFormat('en', { dateStyle: 'medium', timeStyle: 'short' });
+
 /** In English, whatever the sender's own language: the customer reads it. */
 export function followUpFor({ subject, at, locked }: TicketMessage): string {
   const email = subject ? `my earlier email “${subject}”` : 'my earlier email';
-  const sentence = `Please disregard ${email} sent ${formatDateTime(at)}. It went out by mistake.`;
+  const sentence = `Please disregard ${email} sent ${inEnglish.format(new Date(at))}. It went out by mistake.`;
   return `${sentence}${locked ? ' Its link no longer works.' : ''}\n\n`;
 }
