@@ -6,6 +6,7 @@ import { notePlace } from '#web/foundation/note-place.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { hasGone } from '../holds/use-hold-actions.ts';
+import { useRestoreFromElsewhere } from '../public/restore-reply.ts';
 import { applyTicket, moveHold, sendHold } from '../queries.ts';
 import { askUndo, useUndoingStore } from '../reply/undoing.ts';
 import { cancelNewEmail, moveNewEmail, refreshScheduled, sendNewEmailNow } from './queries.ts';
@@ -17,6 +18,7 @@ export function useScheduledEmailActions(email: ScheduledEmail) {
   const undoing = useUndoingStore(ticketId ?? '');
   const toast = useToast();
   const navigate = useNavigate();
+  const restore = useRestoreFromElsewhere();
   // The row goes with its list, and cannot tell that the e-mail was quicker.
   const onError = (error: Error) => {
     if (hasGone(error)) toast(error.message, 'error');
@@ -48,13 +50,15 @@ export function useScheduledEmailActions(email: ScheduledEmail) {
     }),
     cancelling: useMutation({
       mutationFn: async () => {
-        if (ticketId) await applyTicket(await askUndo(undoing, ticketId, holdOf(email)));
-        else await cancelNewEmail(id);
+        if (!ticketId) return cancelNewEmail(id);
+        const ticket = await askUndo(undoing, ticketId, holdOf(email));
+        await applyTicket(ticket);
+        return ticket;
       },
-      onSuccess: async () => {
-        if (ticketId) {
-          await navigate(`/app/tickets/${ticketId}`, { state: { restore: holdOf(email) } });
-        } else if (files.length > 0) {
+      onMutate: notePlace,
+      onSuccess: async (ticket, _, isStillHere) => {
+        if (ticket) await restore(ticket, holdOf(email), isStillHere);
+        else if (files.length > 0) {
           toast(translate('Not sent. It is in Inbox, Drafts, without its attachments.'));
         } else toast(translate('Not sent. It is in Inbox, Drafts.'));
       },

@@ -103,7 +103,7 @@ export function ReplyForm({
   const [marksDone, setMarksDone] = useState(false);
   const whenDone = useId();
 
-  const tellSent = useSentToast(useUndoSend(id, store));
+  const tellSent = useSentToast(useUndoSend(id));
   const saving = useSaveDraft(ticket, store, uploads);
   const sending = useSending(
     ticket,

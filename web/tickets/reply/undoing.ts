@@ -18,10 +18,11 @@ const NOTHING: Undoing = { holds: [] };
 
 type UndoingStore = Store<Undoing>;
 
-export function useUndoingStore(ticketId: string): UndoingStore {
-  const writer = useMe().me.membership?.id;
-  return unsentStore(`undo.${writer}.${ticketId}`, NOTHING);
-}
+export const undoingStore = (writerId: string | undefined, ticketId: string): UndoingStore =>
+  unsentStore(`undo.${writerId}.${ticketId}`, NOTHING);
+
+export const useUndoingStore = (ticketId: string): UndoingStore =>
+  undoingStore(useMe().me.membership?.id, ticketId);
 
 /** Those whose answers this page waits for, or is just giving back. */
 const underway = new Set<string>();
@@ -45,6 +46,10 @@ export function finishUndo(store: UndoingStore, hold: TicketHold): void {
   store.set(holds.length > 0 ? { holds } : NOTHING);
 }
 
+/** Not any more once another window has given the words back: it asks, too, while this one waits for its answer. */
+export const isOpenUndo = (store: UndoingStore, { id }: TicketHold): boolean =>
+  store.get().holds.some((hold) => hold.id === id);
+
 /** The reply has left, or it is gone with its ticket. */
 export const isTooLate = (error: unknown): boolean =>
   error instanceof ApiError && [403, 404, 409].includes(error.status);
@@ -56,8 +61,7 @@ export function useOpenUndos(ticket: Ticket, giveBack: (hold: TicketHold) => voi
   const finish = async (ticketId: string, hold: TicketHold) => {
     try {
       await applyTicket(await askUndo(store, ticketId, hold));
-      // Another window may have done it meanwhile.
-      if (store.get().holds.some(({ id }) => id === hold.id)) giveBack(hold);
+      giveBack(hold);
       toast(undoneText(hold), 'ok', undefined, hold.id);
     } catch (error) {
       if (isTooLate(error)) toast(translate('Too late: it was already sent'), 'error', undefined, hold.id);

@@ -46,12 +46,7 @@ export const useReplyStore = (ticketId: string): ReplyStore =>
 
 /** What somebody makes of the team's draft, beside their own reply. */
 export const useDraftStore = (ticketId: string, draftId: string): ReplyStore =>
-  useDraftStores(ticketId)(draftId);
-
-export function useDraftStores(ticketId: string): (draftId: string) => ReplyStore {
-  const writer = useMe().me.membership?.id;
-  return (draftId) => draftStore(writer, ticketId, draftId);
-}
+  draftStore(useMe().me.membership?.id, ticketId, draftId);
 
 export const draftStore = (writerId: string | undefined, ticketId: string, draftId: string): ReplyStore =>
   unsentStore(`draft.${writerId}.${ticketId}.${draftId}`, NOTHING);

@@ -1,17 +1,17 @@
 import { createElement } from 'react';
-import { useNavigate } from 'react-router';
 import type { TicketHold } from '#shared/records/messages.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { reportProducts } from '#shared/vocabulary/products.ts';
 import { SendingIn } from '#web/foundation/countdown.tsx';
 import { dueTime } from '#web/foundation/format.ts';
+import { notePlace } from '#web/foundation/note-place.ts';
 import { momentHere } from '#web/foundation/server-clock.ts';
 import { errorText } from '#web/foundation/ui/errors.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { useRestoreFromElsewhere } from '../public/restore-reply.ts';
 import { applyTicket, refreshTicket } from '../queries.ts';
-import { askUndo, finishUndo, isTooLate, useUndoingStore } from './undoing.ts';
-import { type ReplyStore, withRestored } from './unsent-reply.ts';
+import { askUndo, isTooLate, useUndoingStore } from './undoing.ts';
 import type { Sent } from './use-sending.ts';
 
 /** Tells what became of a reply that was sent. `onUndo`: what the toast itself offers while the reply waits. */
@@ -49,21 +49,18 @@ function outcomeOf({ answer, then, recipients }: Sent): { words?: string; hasFai
 }
 
 /** Takes a reply back that still waits. The words return to its ticket, wherever the person is by then. */
-export function useUndoSend(ticketId: string, store: ReplyStore): (hold: TicketHold) => void {
+export function useUndoSend(ticketId: string): (hold: TicketHold) => void {
   const toast = useToast();
-  const navigate = useNavigate();
   const undoing = useUndoingStore(ticketId);
-  const giveBack = async (ticket: Ticket, hold: TicketHold) => {
-    const path = `/app/tickets/${ticketId}`;
+  const restore = useRestoreFromElsewhere();
+  const giveBack = async (ticket: Ticket, hold: TicketHold, isStillHere: () => boolean) => {
     await applyTicket(ticket);
-    if (location.pathname === path) {
-      store.set((reply) => withRestored(reply, hold, ticket));
-      finishUndo(undoing, hold);
-    } else await navigate(path, { state: { restore: hold } });
+    await restore(ticket, hold, isStillHere);
   };
   return function undo(hold) {
+    const isStillHere = notePlace();
     askUndo(undoing, ticketId, hold).then(
-      (ticket) => giveBack(ticket, hold),
+      (ticket) => giveBack(ticket, hold, isStillHere),
       (error: unknown) => {
         // Whether it still waits is seen on the ticket.
         refreshTicket(ticketId);
