@@ -124,6 +124,38 @@ test('Undo gives a reply back before what was typed since, also to who has left 
   await expectAccessible(page);
 });
 
+test('an answer to Undo that comes late doubles no words, and leads nobody away', async ({ team }) => {
+  const { page, organizationId } = await team.join('Ann');
+  const mailboxId = makeMailbox(organizationId);
+  const path = `/app/tickets/${makeTicket(organizationId, { mailboxId })}`;
+  const other = await page.context().newPage();
+  await other.goto(path);
+  await page.bringToFront();
+  await page.goto(path);
+  await button(page, 'Reply to Helen Ashworth by email').click();
+  await page.keyboard.type('We come at ten.');
+  await button(page, 'Send email').click();
+  await page.getByRole('link', { name: 'My work', exact: true }).click();
+  const hasLeft = Promise.withResolvers<void>();
+  await page.route('**/undo', async (route) => {
+    const response = await route.fetch();
+    await hasLeft.promise;
+    await route.fulfill({ response });
+  });
+  await page.getByRole('status').getByRole('button', { name: 'Undo' }).click();
+  // The ticket's news make the other window ask, too.
+  await expect(email(other)).toHaveValue('We come at ten.');
+  await email(other).fill('We come at ten. Or at nine.');
+  await page.getByRole('link', { name: 'Inbox' }).first().click();
+  await expect(page).toHaveURL(/inbox/);
+  hasLeft.resolve();
+  const told = page.getByRole('status').filter({ hasText: 'Your email is back in the reply box.' });
+  await expect(told).toBeVisible();
+  await expect(page).toHaveURL(/inbox/);
+  await told.getByRole('button', { name: 'Open' }).click();
+  await expect(email(page)).toHaveValue('We come at ten. Or at nine.');
+});
+
 test('whoever goes on to the next ticket hears of a reply that did not go', async ({ team }) => {
   const { page, organizationId } = await team.join('Ann');
   const id = makeTicket(organizationId, { mailboxId: makeMailbox(organizationId) });
