@@ -43,6 +43,12 @@ test('what was undone stands in the box once where its writer wrote on before an
   });
 });
 
+test('a reply that comes back while the next one is being sent stays when that has gone', () => {
+  const next = { text: 'At eleven.', files: [] };
+  const both = restored(unsent(next.text, { attempt: { clientKey: 'second' } }));
+  expect(withoutSent(both, next, !both.text.startsWith(next.text)).text).toBe('At ten.');
+});
+
 test('a reply comes back with its people, and with its files to whoever sent it', () => {
   const own = restored(unsent('', { files: [file('photo')], isOpen: false }));
   expect(own.recipients).toMatchObject({ to: 'tom@mail.example', cc: ['ben@mail.example'] });

@@ -182,10 +182,12 @@ export function withDraftRestored(
 export function withTextBefore(reply: UnsentReply, text: string, files: UnsentReply['files']): UnsentReply {
   // The box holds it already when an answer was lost.
   const since = reply.text.trim() === text.trim() ? '' : reply.text.trim();
+  // What is just being sent leaves the box from its beginning.
+  const texts = reply.attempt && since ? [reply.text, text] : [text, since];
   const added = files.filter(({ id }) => !reply.files.some((file) => file.id === id));
   return {
     ...reply,
-    text: [text, since].filter(Boolean).join('\n\n'),
+    text: texts.filter(Boolean).join('\n\n'),
     files: [...added, ...reply.files],
     isOpen: true,
     ...withoutAttempt(reply),
