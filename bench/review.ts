@@ -2,8 +2,12 @@
  * What waits for a decision, in a busy company with 20,000 tickets and 200,000 e-mails: the review has to answer within 50 ms (19
  * of 20), and while 100 open pages ask for it each minute, others may not wait for longer than 20 ms (99 of 100). The same while
  * Halvo Qimo gives out 1,000 tickets that wait with nobody.
+ *
+ * People read on computers of their own, and here the reader shares one with the server. So it takes the answers without looking
+ * into them: unpacking them takes the processor from the server, and the slowest answers then take twice as long.
  */
 import { rmSync } from 'node:fs';
+import { Agent, get as ask } from 'node:http';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { closeDatabase, openDatabase, run, sql, write } from '#server/core/database.ts';
@@ -16,7 +20,7 @@ import { monitoring, sinceLast } from '../tests/support/server-monitor.ts';
 
 /** With less it is quick to try: `SHARE=0.1 npm run bench review`. */
 const data = seedBusyCompany(Number(process.env.SHARE || 1));
-const ROUNDS = 40;
+const ROUNDS = 100;
 const SETTLING_MS = 10_000;
 const PAGES = 100;
 const WATCHED_MS = 20_000;
@@ -43,17 +47,24 @@ const tokens = ['Nora Finch', 'Priya Nair', 'Tomas Reyes'].map(signInAs);
 closeDatabase();
 const server = await startServer(data, monitoring);
 
-async function read(scope: string, token = tokens[0]): Promise<QimoReview> {
-  const response = await fetch(`${server.address}/api/v1/ketto-ai/review?scope=${scope}`, {
-    headers: { authorization: `Bearer ${token}` },
+const addressOf = (scope: string) => `${server.address}/api/v1/ketto-ai/review?scope=${scope}`;
+const connections = new Agent({ keepAlive: true });
+
+/** Resolves once all of it is there. */
+function read(scope: string, token = tokens[0]): Promise<void> {
+  const headers = { authorization: `Bearer ${token}`, 'accept-encoding': 'gzip' };
+  return new Promise((resolve, reject) => {
+    ask(addressOf(scope), { agent: connections, headers }, (response) => {
+      if (response.statusCode !== 200) reject(new Error(`The review answered ${response.statusCode}.`));
+      response.resume().on('end', resolve).on('error', reject);
+    }).on('error', reject);
   });
-  if (!response.ok) throw new Error(`The review answered ${response.status}.`);
-  return (await response.json()) as QimoReview;
 }
 
 // What it has to catch up with once it has started is over by then.
 await setTimeout(SETTLING_MS);
-const { groups } = await read('team');
+const shown = await fetch(addressOf('team'), { headers: { authorization: `Bearer ${tokens[0]}` } });
+const { groups } = (await shown.json()) as QimoReview;
 console.log(groups.map(({ kind, items, more }) => `${items.length}${more ? '+' : ''} ${kind}`).join(', '));
 
 /** One after the other, or they would wait for each other. */
@@ -82,7 +93,7 @@ async function tellDelay(when: string): Promise<void> {
 
 async function watchPages(): Promise<void> {
   await sinceLast();
-  const asked: Promise<unknown>[] = [];
+  const asked: Promise<void>[] = [];
   for (let number = 0; number < (PAGES * WATCHED_MS) / 60_000; number += 1) {
     // Most of them are start pages, which show what is with their person.
     asked.push(read(number % 4 === 0 ? 'team' : 'mine', tokens[number % tokens.length]));

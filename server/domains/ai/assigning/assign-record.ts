@@ -33,8 +33,13 @@ type Ticket = {
 
 type Earlier = { assigneeId: string; subject: string; category: string | null; fromEmail: string | null };
 
+/** What people had lately, as a ticket's mailbox lets it be known, and a way to find tickets with such a subject. */
+type Lately = { latest: readonly Earlier[]; alike: (subject: string) => ReadonlySet<Earlier> };
+type Place = Pick<Ticket, 'organizationId' | 'mailboxId'>;
+export type ReadLately = (place: Place) => Lately;
+
 /** Nothing where nobody can have the ticket, or nobody wrote anything. */
-export function assignRecord(ticketId: string): AssignRecord | undefined {
+export function assignRecord(ticketId: string, lately: ReadLately = readLately): AssignRecord | undefined {
   const ticket = get<Ticket>(
     sql`select tickets.organizationId, mailboxId, subject, categories.name as category, mailboxes.name as mailbox,
           customerName as fromName, lower(customerEmail) as fromEmail
@@ -46,7 +51,7 @@ export function assignRecord(ticketId: string): AssignRecord | undefined {
   const texts = textsOf(ticketId);
   // Some write all that they want into the subject.
   const messages = texts.length > 0 ? texts : [cut(ticket.subject, 300)].filter(Boolean);
-  const like = ticketsLike(ticket, possibleTakers(ticket));
+  const like = ticketsLike(ticket, lately(ticket), possibleTakers(ticket));
   const people = chosenPeople([...like.keys()], like, messages);
   const [first, ...others] = people;
   if (!first || messages.length === 0) return undefined;
@@ -116,9 +121,8 @@ function chosenPeople(
   return people.toSorted((one, other) => speaksFor(other) - speaksFor(one)).slice(0, MOST.people);
 }
 
-/** By person, the newest first. What lies in mailboxes that not everybody sees tells nothing about other mailboxes. */
-function ticketsLike(ticket: Ticket, people: readonly string[]): Map<string, Earlier[]> {
-  const { organizationId, mailboxId, subject, category, fromEmail } = ticket;
+/** What lies in mailboxes that not everybody sees tells nothing about other mailboxes. */
+function readLately({ organizationId, mailboxId }: Place): Lately {
   const latest = all<Earlier>(
     sql`select assigneeId, subject, categories.name as category, lower(customerEmail) as fromEmail
         from (select * from tickets where organizationId = ${organizationId} order by number desc limit ${LATELY}) as latest
@@ -129,12 +133,33 @@ function ticketsLike(ticket: Ticket, people: readonly string[]): Map<string, Ear
         order by number desc`,
   );
   const search = wordSearch(latest, (earlier) => [[earlier.subject, 1]]);
-  const alike = new Set(search(subject).flatMap(({ entry, fit }) => (fit >= LEAST_LIKE ? entry : [])));
+  const alike = (subject: string) =>
+    new Set(search(subject).flatMap(({ entry, fit }) => (fit >= LEAST_LIKE ? entry : [])));
+  return { latest, alike };
+}
+
+/** For tickets of one organization that are given out together: most of the work is the same for all of a mailbox. */
+export function latelyReadOnce(): ReadLately {
+  const known = new Map<string | null, Lately>();
+  return (place) => {
+    const lately = known.get(place.mailboxId) ?? readLately(place);
+    known.set(place.mailboxId, lately);
+    return lately;
+  };
+}
+
+/** By person, the newest first. */
+function ticketsLike(
+  { subject, category, fromEmail }: Ticket,
+  { latest, alike }: Lately,
+  people: readonly string[],
+): Map<string, Earlier[]> {
+  const sameSubject = alike(subject);
   const domain = fromEmail && !isSharedDomain(domainOf(fromEmail)) ? domainOf(fromEmail) : null;
   const like = new Map<string, Earlier[]>(people.map((id) => [id, []]));
   for (const earlier of latest) {
     const isLike =
-      alike.has(earlier) ||
+      sameSubject.has(earlier) ||
       (category !== null && earlier.category === category) ||
       (fromEmail !== null && earlier.fromEmail === fromEmail) ||
       (domain !== null && earlier.fromEmail?.endsWith(`@${domain}`));

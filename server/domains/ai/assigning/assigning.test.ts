@@ -108,6 +108,18 @@ test('saying yes gives out what waits, with one piece of news each, and leaves w
   expect((await cleo.ask('GET', '/ketto-ai/assign/people')).status).toBe(403);
 });
 
+test('tickets that are given out together tell nothing about other mailboxes when few see theirs', async () => {
+  const { organizationId, ann, cleo, mailboxId, read } = await team({ autoAssign: false });
+  const ofFew = makeMailbox(organizationId, [ann, cleo]);
+  makeTicket(organizationId, { mailboxId: ofFew, subject: 'Pay rise', assigneeId: cleo.membershipId });
+  const [theirs = '', everybodys = ''] = [ofFew, mailboxId].map((to) =>
+    makeTicket(organizationId, { mailboxId: to, subject: 'Pay rise' }, { text: 'Once more.' }),
+  );
+  await ann.ask('PATCH', '/ketto-ai', { autoAssign: true });
+  expect(await read(theirs)).toEqual({ who: 'Cleo', why: 'handled_before' });
+  expect(await read(everybodys)).toEqual({ who: 'Ann', why: 'owner' });
+});
+
 test('switching off ends what waits for the engine', async () => {
   const { organizationId, ann, mail, read } = await team();
   settings.ai.url = engine.address;

@@ -19,14 +19,18 @@ import {
 import type { AssignReason } from '#shared/records/ticket-events.ts';
 import type { AiSwitches } from '#shared/rules/ai-settings.ts';
 import { DAY_MS } from '#shared/vocabulary/durations.ts';
-import { assignRecord } from './assign-record.ts';
+import { assignRecord, latelyReadOnce, type ReadLately } from './assign-record.ts';
 import { assignTask } from './assign-task.ts';
 
 type Choice = { membershipId: string; why: AssignReason };
 
 /** Nothing where it cannot tell. */
-async function choose(ticketId: string, ask: AtWork['ask']): Promise<Choice | undefined> {
-  const asked = assignRecord(ticketId);
+async function choose(
+  ticketId: string,
+  ask: AtWork['ask'],
+  lately?: ReadLately,
+): Promise<Choice | undefined> {
+  const asked = assignRecord(ticketId, lately);
   if (!asked) return undefined;
   try {
     const { ref, why } = await ask(assignTask, asked.record);
@@ -114,10 +118,11 @@ const givingWaiting = engineWork(
           where ${waitingForSomebody(organizationId)} and rowKey > ${after} and rowKey <= ${upTo}
           order by rowKey limit ${AT_ONCE}`,
     );
+    const lately = latelyReadOnce();
     const choices = await Promise.all(
       tickets.map(async ({ id }) => {
         await nextTurn();
-        return { id, choice: await choose(id, ask) };
+        return { id, choice: await choose(id, ask, lately) };
       }),
     );
     return () => {

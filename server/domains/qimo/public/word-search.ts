@@ -27,6 +27,15 @@ const SMALL_WORDS = {
 };
 export type SearchedLanguage = keyof typeof SMALL_WORDS;
 
+const readSmallWords = new Map<SearchedLanguage, ReadonlySet<string>>();
+
+/** Read once: some search among a few entries for each of thousands of e-mails. */
+function smallWords(language: SearchedLanguage): ReadonlySet<string> {
+  const words = readSmallWords.get(language) ?? wordsIn(SMALL_WORDS[language], language);
+  readSmallWords.set(language, words);
+  return words;
+}
+
 /** `language`: of the entries, and of those who ask. */
 export function wordSearch<Entry>(
   entries: readonly Entry[],
@@ -34,7 +43,7 @@ export function wordSearch<Entry>(
   language: SearchedLanguage = 'en',
 ): (question: string) => Fit<Entry>[] {
   const wordsOf = (text: string) => wordsIn(text, language);
-  const withoutMeaning = wordsOf(SMALL_WORDS[language]);
+  const withoutMeaning = smallWords(language);
   const found = new Map<string, Map<number, number>>();
   let heaviest = 0;
   entries.forEach((entry, place) => {
