@@ -17,6 +17,7 @@ import { launchOptions } from '../tests/support/chromium.ts';
 import { startServer } from '../tests/support/server.ts';
 
 const LETTERS = 40;
+const COUNTED = 10;
 const RUNS = 9;
 const CHANNELS = 200;
 const LONG = 1000;
@@ -81,22 +82,30 @@ async function typeInto(box: Locator): Promise<Letter> {
       requestAnimationFrame(() => setTimeout(() => times.push(performance.now() - timeStamp)));
     document.addEventListener('keydown', follow, { capture: true });
   });
+  await typeLetters(page, LETTERS);
+  const times = await page.evaluate(() => (window as unknown as { times: number[] }).times);
+
+  // Counting takes 2 to 3 ms of each letter, so other letters are counted than those that are timed.
   await browser.startTracing(page, { categories: ['devtools.timeline'] });
-  for (let letter = 0; letter < LETTERS; letter += 1) {
-    await page.keyboard.press('abcdefgh'[letter % 8] ?? 'a');
-    await page.waitForTimeout(100);
-  }
+  await typeLetters(page, COUNTED);
   const { traceEvents } = JSON.parse((await browser.stopTracing()).toString()) as { traceEvents: Trace[] };
   const sum = (name: string, count: (args: Trace['args']) => number | undefined) =>
     traceEvents.reduce((total, event) => total + ((event.name === name && count(event.args)) || 0), 0) /
-    LETTERS;
-  const times = await page.evaluate(() => (window as unknown as { times: number[] }).times);
+    COUNTED;
   return {
     time: median(times),
     restyled: sum('UpdateLayoutTree', ({ elementCount }) => elementCount),
     laidOut: sum('Layout', ({ beginData }) => beginData?.dirtyObjects),
   };
 }
+
+async function typeLetters(page: Page, count: number): Promise<void> {
+  for (let letter = 0; letter < count; letter += 1) {
+    await page.keyboard.press('abcdefgh'[letter % 8] ?? 'a');
+    await page.waitForTimeout(100);
+  }
+}
+
 type Trace = { name: string; args: { elementCount?: number; beginData?: { dirtyObjects: number } } };
 
 const median = (times: readonly number[]) => times.toSorted((a, b) => a - b)[times.length >> 1] ?? Number.NaN;
