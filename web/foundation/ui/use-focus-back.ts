@@ -54,3 +54,20 @@ export function useFocusAround(isBusy = false): RefCallback<HTMLElement> {
     return () => rows?.removeEventListener('focusin', noteFocus);
   }, []);
 }
+
+/**
+ * A `ref` for what goes as a whole once somebody has answered it, such as an offer: they go on in the text box of the form that it
+ * stands in, or else where `useFocusAround` leads.
+ */
+export function leaveFocusAround(element: HTMLElement | null): () => void {
+  return () => {
+    if (!element?.contains(document.activeElement)) return;
+    const box = element.closest('form')?.querySelector('textarea');
+    const places = [box, ...partsUpTo(element.parentElement?.closest('section[tabindex]'))];
+    queueMicrotask(() => {
+      // Something else may have taken it.
+      if (document.activeElement !== document.body) return;
+      places.find((place) => place?.isConnected)?.focus({ preventScroll: true });
+    });
+  };
+}

@@ -8,7 +8,7 @@ vi.mock('../browser/use-web-push.ts', () => ({
   useWebPush: () => ({ available: true, serverReady: true, on: false, permission: 'default' }),
 }));
 
-test('whoever puts the offer off by the keyboard goes on at the top of the page', () => {
+test('whoever puts the offer off by the keyboard goes on at the top of the page', async () => {
   render(
     <QueryClientProvider client={new QueryClient()}>
       <PageHead title="My work" />
@@ -19,5 +19,6 @@ test('whoever puts the offer off by the keyboard goes on at the top of the page'
   button.focus();
   fireEvent.click(button);
   expect(screen.queryByRole('button', { name: 'Not now' })).toBeNull();
+  await Promise.resolve();
   expect(document.activeElement).toBe(screen.getByRole('heading', { name: 'My work' }));
 });

@@ -9,6 +9,7 @@ import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { leaveFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { mailboxAskingServerDelete } from '../picking/server-delete.ts';
 import { ServerDeleteDialog } from '../picking/server-delete-dialog.tsx';
@@ -82,7 +83,7 @@ export function DeletedNotice({ ticket: { id, deleted, can } }: { ticket: Ticket
   if (!deleted) return null;
   const until = new Date(Date.parse(deleted.at) + DELETED_DAYS * DAY_MS).toISOString();
   return (
-    <div className={style.deleted}>
+    <div ref={leaveFocusAround} className={style.deleted}>
       <Notice kind="warn">
         <div className={style.line}>
           <p>

@@ -10,6 +10,7 @@ import text from '#web/foundation/look/text.module.css';
 import { PersonAvatar } from '#web/foundation/people.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
+import { leaveFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { markNewsRead } from '#web/notifications/public/queries.ts';
 import { Section } from '../rows/section.tsx';
@@ -24,7 +25,13 @@ export function NewsSection({ news }: { news: readonly NotificationLine[] }) {
       title={translate('Mentions, replies and assignments')}
       action={
         news.some(({ read }) => !read) && (
-          <Button variant="ghost" size="sm" busy={markingAll.isPending} onClick={() => markingAll.mutate()}>
+          <Button
+            ref={leaveFocusAround}
+            variant="ghost"
+            size="sm"
+            busy={markingAll.isPending}
+            onClick={() => markingAll.mutate()}
+          >
             {translate('Mark all read')}
           </Button>
         )

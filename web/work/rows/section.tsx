@@ -24,7 +24,7 @@ type SectionProps<Item> = {
 /** One panel of My work: a heading, and a row for each thing that waits. */
 export function Section<Item>({ title, label, action, items, keyOf, row, empty, end }: SectionProps<Item>) {
   return (
-    <section aria-label={title} className={panel.panel}>
+    <section tabIndex={-1} aria-label={title} className={panel.panel}>
       <header className={classes(panel.head, style.head)}>
         <h2>{title}</h2>
         {action}
