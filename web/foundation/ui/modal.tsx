@@ -12,6 +12,7 @@ import { markPage } from '../look/mark-page.ts';
 import style from './modal.module.css';
 import { TopPlace } from './over-everything.tsx';
 import { ToastHost } from './toasts.tsx';
+import { placesAround } from './use-focus-back.ts';
 
 type ModalProps = {
   open: boolean;
@@ -56,6 +57,7 @@ function OpenModal({
     const dialog = ref.current;
     if (!dialog) return undefined;
     const opener = document.activeElement;
+    const places = [opener, ...placesAround(opener)];
     // Closed by the browser or by a form: `open` still decides, and nothing written inside may be out of reach.
     const onClose = () => {
       dialog.showModal();
@@ -67,10 +69,12 @@ function OpenModal({
     return () => {
       dialog.removeEventListener('close', onClose);
       dialog.close();
-      // The browser gives the focus back, unless another dialog still lay over the page and closes only now.
+      // The browser gives the focus back, unless another dialog still lay over the page and closes only now, or what opened this
+      // one goes with it.
       queueMicrotask(() => {
-        if (document.activeElement === document.body && opener instanceof HTMLElement) {
-          opener.focus({ preventScroll: true });
+        const next = places.find((place) => place?.isConnected);
+        if (document.activeElement === document.body && next instanceof HTMLElement) {
+          next.focus({ preventScroll: true });
         }
       });
     };

@@ -29,6 +29,10 @@ function partsUpTo(part: Element | null | undefined): HTMLElement[] {
   return [...upTo, ...document.querySelectorAll<HTMLElement>('h1[tabindex]')];
 }
 
+/** Where somebody goes on once the element has gone, the nearest first. */
+export const placesAround = (element: Element | null): HTMLElement[] =>
+  partsUpTo(element?.parentElement?.closest('section[tabindex]'));
+
 /**
  * For rows that go, and buttons that are off once something stands first or last: the part of the page around them gets
  * the focus then, or the one before it when the part goes with its last row, or else the page's heading. Answers the ref of what
@@ -63,7 +67,7 @@ export function leaveFocusAround(element: HTMLElement | null): () => void {
   return () => {
     if (!element?.contains(document.activeElement)) return;
     const box = element.closest('form')?.querySelector('textarea');
-    const places = [box, ...partsUpTo(element.parentElement?.closest('section[tabindex]'))];
+    const places = [box, ...placesAround(element)];
     queueMicrotask(() => {
       // Something else may have taken it.
       if (document.activeElement !== document.body) return;
