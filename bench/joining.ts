@@ -4,12 +4,15 @@
  * frame, also among 3,000 things. While 100 people join within ten seconds, the server keeps nobody waiting for more than
  * 20 ms (99 of 100 times). Whatever else the computer does slows it too, so the best of several runs counts. Needs built
  * pages.
+ *
+ * A key that comes right after a frame waits 17 ms for the next one, on an empty page as well. So what counts of a letter is how
+ * long the processor works on it: with half a frame, 8 ms, it makes the next one.
  */
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
-import { type Browser, chromium } from '@playwright/test';
+import { type Browser, chromium, type Page } from '@playwright/test';
 import { closeDatabase, openDatabase } from '#server/core/database.ts';
 import { SESSION_COOKIE } from '#server/core/routes.ts';
 import { makeOrganization, makePerson } from '#server/core/testing.ts';
@@ -69,8 +72,40 @@ async function joinOnPhone(browser: Browser): Promise<{ canType: number; seesBoa
   return { canType, seesBoard };
 }
 
-/** From each key until what follows the frame with its letter. */
-async function letters(browser: Browser): Promise<number[]> {
+type Trace = {
+  name: string;
+  pid: number;
+  tid: number;
+  /** In µs: when it began, how long it took, and how long the processor worked on it. */
+  ts: number;
+  dur: number;
+  tdur: number;
+  args: { data?: { type?: string } };
+};
+
+/** In ms, the shortest first: how long the processor works on the page from each key to the next one. */
+async function typeInto(page: Page): Promise<number[]> {
+  await browser.startTracing(page, {
+    categories: ['devtools.timeline', 'disabled-by-default-devtools.timeline'],
+  });
+  for (let letter = 0; letter < LETTERS; letter += 1) {
+    await page.keyboard.type(letter % 6 === 5 ? ' ' : 'e');
+    await pause(30);
+  }
+  const { traceEvents } = JSON.parse((await browser.stopTracing()).toString()) as { traceEvents: Trace[] };
+  const keys = traceEvents.filter(
+    ({ name, args }) => name === 'EventDispatch' && args.data?.type === 'keydown',
+  );
+  const work = keys.map(() => 0);
+  for (const { name, pid, tid, ts, dur, tdur } of traceEvents) {
+    if (name !== 'RunTask' || pid !== keys[0]?.pid || tid !== keys[0].tid) continue;
+    const letter = keys.findLastIndex((key) => key.ts < ts + dur);
+    if (letter >= 0) work[letter] = (work[letter] ?? 0) + tdur / 1000;
+  }
+  return work.toSorted((a, b) => a - b);
+}
+
+async function openNote(): Promise<Page> {
   const context = await browser.newContext({ viewport: { width: 1440, height: 900 } });
   await context.addCookies([{ name: SESSION_COOKIE, value: ann.token, url: server.address }]);
   const page = await context.newPage();
@@ -80,20 +115,15 @@ async function letters(browser: Browser): Promise<number[]> {
   await page.keyboard.press('n');
   await page.locator('.board-stage').click({ position: { x: 500, y: 400 } });
   await page.getByRole('textbox', { name: 'Note text' }).waitFor();
-  await page.evaluate(() => {
-    const times: number[] = [];
-    Object.assign(window, { times });
-    const note = (event: Event) =>
-      requestAnimationFrame(() => setTimeout(() => times.push(performance.now() - event.timeStamp)));
-    document.addEventListener('keydown', note, { capture: true });
-  });
-  for (let letter = 0; letter < LETTERS; letter += 1) {
-    await page.keyboard.type(letter % 6 === 5 ? ' ' : 'e');
-    await pause(30);
-  }
-  const times = await page.evaluate(() => (window as unknown as { times: number[] }).times);
-  await context.close();
-  return times.toSorted((a, b) => a - b);
+  return page;
+}
+
+/** Tells how fast this machine is right now. */
+async function openEmpty(): Promise<Page> {
+  const page = await browser.newPage();
+  await page.setContent('<!doctype html><textarea></textarea>');
+  await page.getByRole('textbox').click();
+  return page;
 }
 
 /** Each page asks as a real one does, and keeps its stream open. */
@@ -124,9 +154,16 @@ const best = (part: 'canType' | 'seesBoard') =>
   `${(Math.min(...phones.map((phone) => phone[part])) / 1000).toFixed(1)} s`;
 console.log(`On a slow phone one can type the code after ${best('canType')} (at most 2)`);
 console.log(`and sees a board of 300 things ${best('seesBoard')} after "Join" (at most 3)`);
-const times = await letters(browser);
-const at = (share: number) => `${times[Math.floor((times.length - 1) * share)]?.toFixed(0)} ms`;
-console.log(`A letter in a note among 3,000 things: ${at(0.5)} (median), ${at(0.95)} (19 of 20, at most 17)`);
+for (const [where, open] of [
+  ['on an empty page, for comparison', openEmpty],
+  ['in a note among 3,000 things (at most 8)', openNote],
+] as const) {
+  const page = await open();
+  const times = await typeInto(page);
+  const at = (share: number) => `${times[Math.floor((times.length - 1) * share)]?.toFixed(1)} ms`;
+  console.log(`The processor works on a letter for ${at(0.5)}, 19 of 20 times for ${at(0.95)}: ${where}`);
+  await page.context().close();
+}
 await browser.close();
 await crowd();
 
