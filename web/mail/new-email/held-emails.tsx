@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent } from 'react';
 import { ApiError, shownMember } from '#web/foundation/api.ts';
 import { SendingIn } from '#web/foundation/countdown.tsx';
 import { dueTime } from '#web/foundation/format.ts';
+import { notePlace } from '#web/foundation/note-place.ts';
 import { momentHere } from '#web/foundation/server-clock.ts';
 import { errorText } from '#web/foundation/ui/errors.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
@@ -45,11 +46,12 @@ export function useTellHeld(): (form: EmailForm, isAgain?: boolean) => void {
     const open = () => composing.set({ form, isBack: true });
     async function undo() {
       const isLate = until <= Date.now();
+      const isStillHere = notePlace();
       form.store.set((email) => ({ ...email, held: email.held && { ...email.held, isTakenBack: true } }));
       try {
         await undoEmail(holdId);
         form.store.set((email) => ({ ...email, held: null, clientKey: null, draft: null }));
-        if (!isLate) open();
+        if (!isLate && isStillHere()) open();
         // By now the person is at something else.
         else toast(translate('The email was not sent'), 'ok', { label: translate('Open'), onClick: open });
       } catch (error) {
