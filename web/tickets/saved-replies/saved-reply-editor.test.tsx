@@ -34,7 +34,11 @@ test('who changes a reply of the team sees what a colleague made of it, and keep
       </MeProvider>
     </QueryClientProvider>,
   );
-  fireEvent.change(screen.getByLabelText('Text'), { target: { value: 'Thank you, Helen.' } });
+  const box = screen.getByLabelText<HTMLTextAreaElement>('Text');
+  fireEvent.change(screen.getByLabelText('Name'), { target: { value: 'Many thanks' } });
+  know([{ ...reply, text: 'Thank you!' }]);
+  await waitFor(() => expect(box.value).toBe('Thank you!'));
+  fireEvent.change(box, { target: { value: 'Thank you, Helen.' } });
   expect(screen.queryByText(/changed meanwhile/)).toBeNull();
   know([{ ...reply, text: 'Many thanks.' }]);
   await waitFor(() => expect(screen.getByText('Many thanks.')).toBeTruthy());

@@ -33,12 +33,14 @@ export function SavedReplyEditor({ kind, reply, onClose }: EditorProps) {
   const store = unsentStore(place, NOTHING);
   const attempts = keptAttempts(place);
   const typed = useStore(store);
-  const { name, text } = typed.isChanged ? typed : { ...NOTHING, ...reply };
-  // Colleagues change and delete the team's replies, too.
+  // Colleagues change and delete the team's replies, too. A text that one leaves as it is stays theirs.
   const { data: replies } = useQuery(QUERIES[kind]);
   const newest = replies ? replies.find(({ id }) => id === reply?.id) : reply;
+  const { name } = typed.isChanged ? typed : { ...NOTHING, ...reply, ...newest };
+  const hasOwnText = typed.isChanged && typed.text !== typed.basis;
+  const text = hasOwnText ? typed.text : { ...typed, ...reply, ...newest }.text;
   const isOverwriting =
-    typed.isChanged && newest !== undefined && newest.text !== typed.basis && newest.text !== text;
+    hasOwnText && newest !== undefined && newest.text !== typed.basis && newest.text !== text;
   const toast = useToast();
   const formId = useId();
   const isWritten = name.trim() !== '' && text.trim() !== '';
@@ -63,7 +65,7 @@ export function SavedReplyEditor({ kind, reply, onClose }: EditorProps) {
       text,
       ...changed,
       isChanged: true,
-      basis: typed.isChanged ? typed.basis : (reply?.text ?? ''),
+      basis: hasOwnText ? typed.basis : text,
     });
   function cancel() {
     store.set(NOTHING);
