@@ -25,6 +25,8 @@ type Edited = { rule: SortingRule | null };
 export function SortingRulesCard({ manages }: CardProps) {
   const { data: rules, error } = useRules();
   const [edited, setEdited] = useState<Edited | null>(null);
+  // What a colleague changes meanwhile stays, unless one changes that, too.
+  const newest = rules?.find(({ id }) => id === edited?.rule?.id);
   // The buttons that make the first rules go with them.
   const place = useFocusAround();
   return (
@@ -49,7 +51,7 @@ export function SortingRulesCard({ manages }: CardProps) {
       {rules && rules.length > 0 && (
         <RuleList rules={rules} manages={manages} onEdit={(rule) => setEdited({ rule })} />
       )}
-      {edited && <SortingRuleEditor rule={edited.rule} onClose={() => setEdited(null)} />}
+      {edited && <SortingRuleEditor rule={newest ?? edited.rule} onClose={() => setEdited(null)} />}
     </section>
   );
 }
