@@ -15,6 +15,7 @@ import { EmptyState } from '#web/foundation/ui/empty-state.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
+import { leaveFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { NewBoard } from '../public/new-board.tsx';
 import { showOnTv, useBoards } from '../queries.ts';
@@ -105,7 +106,7 @@ function Boards({ isOn }: { isOn: boolean }) {
           />
         )}
         {open.length > 0 && (
-          <section aria-labelledby="open-boards">
+          <section tabIndex={-1} aria-labelledby="open-boards">
             <h2 id="open-boards">{translate('Open boards')}</h2>
             <ul className={style.boards}>
               {open.map((board) => (
@@ -128,7 +129,7 @@ function Boards({ isOn }: { isOn: boolean }) {
           </section>
         )}
         {past.length > 0 && (
-          <section aria-labelledby="past-boards">
+          <section tabIndex={-1} aria-labelledby="past-boards">
             <h2 id="past-boards">{translate('Past boards')}</h2>
             <p className={text.muted}>
               {translate(
@@ -166,7 +167,7 @@ function BoardCard({ board, onDelete, children }: CardProps) {
     board;
   const label = Object.hasOwn(boardFormatLabels, format) ? boardFormatLabels[format] : undefined;
   return (
-    <li className={style.board}>
+    <li ref={leaveFocusAround} className={style.board}>
       <Link to={`/app/lumra/${id}`}>
         {label && <FormatPreview format={format} />}
         <span className={style.text}>
