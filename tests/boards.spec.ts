@@ -209,8 +209,12 @@ test('words that somebody is writing outlive a browser that crashes, and the boa
   await expect.poll(textsOf).toContain('Agreed: two vans');
 
   await write(page, 'And a trailer');
-  await ann.api.delete(`/api/v1/boards/${id}`);
-  await expect(page.getByRole('heading', { name: 'This board was deleted' })).toBeVisible();
+  const host = ann.page;
+  await openBoard(host, id);
+  await host.getByRole('button', { name: 'Delete board' }).click();
+  await host.getByRole('dialog').getByRole('button', { name: 'Delete board' }).click();
+  await expect(host.getByRole('heading', { name: 'Lumra' })).toBeFocused();
+  await expect(page.getByRole('heading', { name: 'This board was deleted' })).toBeFocused();
   await expect(page.getByRole('textbox', { name: 'What you had written' })).toHaveValue('And a trailer');
   await expectAccessible(page);
 });

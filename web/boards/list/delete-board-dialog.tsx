@@ -1,4 +1,5 @@
 import { useMutation } from '@tanstack/react-query';
+import { notePlace } from '#web/foundation/note-place.ts';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -14,7 +15,12 @@ type Props = {
 export function DeleteBoardDialog({ board, onClose, onDeleted }: Props) {
   const deletion = useMutation({
     mutationFn: deleteBoard,
-    onSuccess: onClose,
+    onMutate: notePlace,
+    // The board may hear of it before the answer is here, and go with this dialog.
+    onSuccess: (_, _id, isStillHere) => {
+      onClose();
+      if (isStillHere()) onDeleted?.();
+    },
   });
   const close = () => {
     onClose();
@@ -38,8 +44,7 @@ export function DeleteBoardDialog({ board, onClose, onDeleted }: Props) {
       }
       confirmLabel={translate('Delete board')}
       busy={deletion.isPending}
-      // Nothing more for whoever went elsewhere meanwhile.
-      onConfirm={() => board && deletion.mutate(board.id, { onSuccess: onDeleted })}
+      onConfirm={() => board && deletion.mutate(board.id)}
       onCancel={close}
     />
   );

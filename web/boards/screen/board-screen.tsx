@@ -77,12 +77,19 @@ export function BoardScreen(props: Props) {
   return <OpenBoard {...props} />;
 }
 
+/** It went with the board. */
+function takeLostFocus(heading: HTMLElement | null): void {
+  if (document.activeElement === document.body) heading?.focus({ preventScroll: true });
+}
+
 type InsteadProps = { title: string; text: string; hasBack: boolean; children?: ReactNode };
 
 function Instead({ title, text, hasBack, children }: InsteadProps) {
   return (
     <div className={style.instead} role="alert">
-      <h1>{title}</h1>
+      <h1 ref={takeLostFocus} tabIndex={-1}>
+        {title}
+      </h1>
       <p>{text}</p>
       {children}
       {hasBack && <BackToBoards />}
