@@ -3,7 +3,7 @@ import type { EmailDraft } from '#shared/records/emails.ts';
 import { wipeUnsent } from '#web/foundation/device/unsent.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { closeComposer, composeDraft, composeEmail, composeNewEmail, composing } from './composing.ts';
-import { changeEmail, type EmailStore, sendingOf, writtenForms } from './unsent-email.ts';
+import { changeEmail, type EmailStore, partFromSent, sendingOf, writtenForms } from './unsent-email.ts';
 
 const draft: EmailDraft = {
   id: 'd',
@@ -58,6 +58,19 @@ test('nobody types into an e-mail that is just being sent', () => {
   expect(open().get().text).toBe('');
   expect(texts()).toEqual([]);
   answer.resolve();
+});
+
+test('what another window writes into an e-mail while it is sent goes on as one of its own', () => {
+  composeEmail('ann');
+  changeEmail(open(), { text: 'We come at ten.' });
+  const { form } = composing.get() ?? {};
+  const sent = open().get();
+  if (form) partFromSent(form, sent);
+  expect(texts()).toEqual(['We come at ten.']);
+  open().set((email) => ({ ...email, text: 'We come at ten. Or at nine.', changedAt: 'later' }));
+  if (form) partFromSent(form, sent);
+  expect(open().get()).toBe(sent);
+  expect(texts()).toContain('We come at ten. Or at nine.');
 });
 
 test('a draft opens as this device has changed it, and knows what was seen of it', () => {

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { registerEmailFilesHandler } from '#web/files/public/sending/email-files.ts';
 import { useCan, useMe } from '#web/foundation/me.tsx';
 import { onDemand } from '#web/foundation/on-demand.tsx';
@@ -10,6 +10,7 @@ import { useTellHeldAgain } from './held-emails.tsx';
 import { useLookForAnswers } from './lost-answers.ts';
 import { useEmailDrafts } from './queries.ts';
 import { sendableMailboxes } from './sendable.ts';
+import { isWritten, restOf } from './unsent-email.ts';
 
 const NewEmailComposer = onDemand(async () => (await import('./new-email-composer.tsx')).NewEmailComposer);
 
@@ -44,8 +45,13 @@ function ComposerWithDrafts(props: Composing) {
   const [isLate, setLate] = useState(false);
   // It was sent in another window.
   const isHeld = useStorePart(props.form.store, ({ held }) => held !== null);
+  const goOn = useEffectEvent(() => {
+    closeComposer();
+    const rest = restOf(props.form);
+    if (isWritten(rest.store.get())) composing.set({ form: rest, isBack: true });
+  });
   useEffect(() => {
-    if (isHeld) closeComposer();
+    if (isHeld) goOn();
   }, [isHeld]);
   useEffect(() => {
     // Meanwhile.

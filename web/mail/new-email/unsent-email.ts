@@ -71,6 +71,18 @@ export function newForm(writer: string, content: Partial<UnsentEmail> = {}): Ema
   return form;
 }
 
+/** What somebody wrote into an e-mail in another window while it was sent. */
+export const restOf = ({ name }: EmailForm): EmailForm => formNamed(`${name}.rest`);
+
+/** From then on that is an e-mail of its own. */
+export function partFromSent(form: EmailForm, sent: UnsentEmail): void {
+  const { store } = form;
+  const written = store.get();
+  if (written.changedAt === sent.changedAt) return;
+  restOf(form).store.set({ ...written, draft: null, clientKey: null, triedAt: null });
+  store.set(sent);
+}
+
 /** All that the device has, the latest first. */
 export const unsentForms = (writer: string): EmailForm[] =>
   unsentKeys(beginning(writer))

@@ -12,7 +12,14 @@ import { closeComposer, composing, type PreparedEmail } from './composing.ts';
 import { useTellHeld } from './held-emails.tsx';
 import { useLookForAnswer } from './lost-answers.ts';
 import { sendEmail, sendPreparedEmail } from './queries.ts';
-import { dropForm, type EmailForm, emailPasswords, sendingOf, type UnsentEmail } from './unsent-email.ts';
+import {
+  dropForm,
+  type EmailForm,
+  emailPasswords,
+  partFromSent,
+  sendingOf,
+  type UnsentEmail,
+} from './unsent-email.ts';
 
 export type Recipients = Pick<UnsentEmail, 'to' | 'cc' | 'bcc'>;
 type Sending = Recipients & { mailboxId: string; sendAt?: string };
@@ -30,7 +37,8 @@ export function useSendEmail(form: EmailForm, uploads: Uploads, prepared?: Prepa
     mutationFn: async ({ sendAt, ...chosen }: Sending) => {
       const clientKey = store.get().clientKey ?? newClientKey();
       store.set((email) => ({ ...email, ...chosen, clientKey, triedAt: whatIsTried(email) }));
-      const { subject, text, priority, client, lockedDays, draft } = store.get();
+      const sent = store.get();
+      const { subject, text, priority, client, lockedDays, draft } = sent;
       const email = {
         ...chosen,
         subject,
@@ -41,13 +49,14 @@ export function useSendEmail(form: EmailForm, uploads: Uploads, prepared?: Prepa
         locked: lockedDays && { password: emailPasswords.get()[name] ?? '', days: lockedDays },
         clientKey,
       };
-      if (prepared) return sendPreparedEmail(prepared.item.id, email);
+      if (prepared) return { ...(await sendPreparedEmail(prepared.item.id, email)), sent };
       const whole = { ...email, ...(sendAt !== undefined && { sendAt }), ...(draft && { draft }) };
-      return askUntilAnswered(sendEmail(whole));
+      return { ...(await askUntilAnswered(sendEmail(whole))), sent };
     },
     onMutate: notePlace,
-    onSuccess: async ({ held, ticket, failed }, { to }, isStillHere) => {
+    onSuccess: async ({ held, ticket, failed, sent }, { to }, isStillHere) => {
       const wasOpen = isOpen();
+      partFromSent(form, sent);
       if (held) {
         const files = uploads.ready;
         store.set((email) => ({
