@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { MessagePage } from '#shared/records/chat.ts';
 import { conversationWith, messageWith } from '../testing.tsx';
-import { joined, readAgain, type Stretch, shortened, withMessage } from './stretch.ts';
+import { joined, readAgain, readFirst, type Stretch, shortened, withMessage } from './stretch.ts';
 
 const conversation = conversationWith();
 const message = (seq: number, text = '') => messageWith({ id: `m${seq}`, seq, text });
@@ -99,6 +99,15 @@ test('an older stretch is read again where it is', async () => {
   const { asked, read } = serverWith(500);
   expect(ends(await readAgain(read, () => stretch(101, 200), false))).toEqual(['…', 101, 100, 200, '…']);
   expect(asked).toEqual([{ before: 201 }]);
+});
+
+test('whoever goes back to an older message also sees what followed it, however many replies came in its thread', async () => {
+  const beyondThread = stretch(900, 924, 1000);
+  const read = async ({ after }: { after?: number }) => (after === 101 ? beyondThread : stretch(61, 101));
+  expect(ends(await readFirst(read, 101))).toEqual(['…', 61, 41 + 25, 924, '…']);
+  const { asked, read: readPlain } = serverWith(500);
+  await readFirst(readPlain, 101);
+  expect(asked).toEqual([{ before: 127 }]);
 });
 
 test('a message that changed while a page was on its way keeps the change', async () => {

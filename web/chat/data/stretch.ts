@@ -79,8 +79,14 @@ export function shortened(stretch: Stretch): Stretch {
   return { ...stretch, messages: stretch.messages.slice(-PAGE), hasMore: true };
 }
 
-export function readFirst(read: ReadPage, around?: number): Promise<Stretch> {
-  return read(around === undefined ? {} : { before: around + AROUND_SPAN + 1 });
+export async function readFirst(read: ReadPage, around?: number): Promise<Stretch> {
+  if (around === undefined) return read({});
+  const page = await read({ before: around + AROUND_SPAN + 1 });
+  const last = page.messages.at(-1);
+  // Replies in threads count, too: behind a lively one, none of the later messages may be among them.
+  const missing = AROUND_SPAN - page.messages.filter(({ seq }) => seq > around).length;
+  if (!last || !page.hasNewer || missing <= 0) return page;
+  return joined(page, await read({ after: last.seq, limit: missing }));
 }
 
 /**
