@@ -10,18 +10,23 @@ const OLD_LETTERS = 'windows-1252';
 export async function parseMail(source: Buffer, options: SimpleParserOptions): Promise<ParsedMail> {
   const mail = await simpleParser(source, options);
   if (holesIn(mail) === 0) return mail;
-  const other = await simpleParser(withReadableHead(source), { ...options, defaultTextCharset: OLD_LETTERS });
-  // By its lines as they came, an e-mail is known when it comes again.
-  return holesIn(other) < holesIn(mail) ? { ...other, headerLines: mail.headerLines } : mail;
+  const other = await simpleParser(withNamedLetters(source), { ...options, defaultTextCharset: OLD_LETTERS });
+  if (holesIn(other) >= holesIn(mail)) return mail;
+  // Its files stay as they came, and by its first lines it is known when it comes again.
+  const { subject, from, replyTo, text, html } = other;
+  return Object.assign(mail, { subject, from, replyTo, text, html });
 }
 
 /** Also where a sender's own words have them: those look like "ï¿½" when read the other way. */
 const holesIn = ({ subject, from, text, html }: ParsedMail): number =>
   [subject, from?.text, text, html || ''].join('\n').match(/\uFFFD|ï¿½/g)?.length ?? 0;
 
-function withReadableHead(source: Buffer): Buffer {
-  const end = source.indexOf('\r\n\r\n');
-  const head = source.subarray(0, Math.max(end, 0));
-  if (isUtf8(head)) return source;
-  return Buffer.concat([Buffer.from(new TextDecoder(OLD_LETTERS).decode(head)), source.subarray(end)]);
+/** Some call them ASCII, which has none of these letters. Heads are read as UTF-8, whatever stands there. */
+function withNamedLetters(source: Buffer): Buffer {
+  const words = source.toString('latin1').replace(/charset="?(?:us-)?ascii"?/gi, '');
+  const whole = Buffer.from(words, 'latin1');
+  const end = whole.indexOf('\r\n\r\n');
+  const head = whole.subarray(0, Math.max(end, 0));
+  if (isUtf8(head)) return whole;
+  return Buffer.concat([Buffer.from(new TextDecoder(OLD_LETTERS).decode(head)), whole.subarray(end)]);
 }

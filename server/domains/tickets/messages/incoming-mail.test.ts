@@ -275,13 +275,17 @@ test.each([
   expect(messages[0]).toMatchObject({ html: null, attachments: [{ name: 'Email.eml', size: mail.length }] });
 });
 
-test('letters of old programs are read that do not say what they are', async () => {
-  const { take, newest } = makeCompany();
-  const mail = rawMail({ From: 'Jörg <joerg@mail.example>', Subject: 'Grüße' }, 'Schöne Grüße');
-  await take(Buffer.from(mail.toString(), 'latin1'));
-  const { subject, customer, messages } = await newest();
-  expect([subject, customer?.name, messages[0]?.text]).toEqual(['Grüße', 'Jörg', 'Schöne Grüße']);
-});
+test.each(['text/plain', 'text/plain; charset="us-ascii"'])(
+  'letters of old programs are read that call them %s',
+  async (type) => {
+    const { take, newest } = makeCompany();
+    const headers = { From: 'Jörg <joerg@mail.example>', Subject: 'Grüße', 'Content-Type': type };
+    const mail = rawMail(headers, 'Schöne Grüße');
+    await take(Buffer.from(mail.toString(), 'latin1'));
+    const { subject, customer, messages } = await newest();
+    expect([subject, customer?.name, messages[0]?.text]).toEqual(['Grüße', 'Jörg', 'Schöne Grüße']);
+  },
+);
 
 test('an answer never goes to several addresses that somebody wrote into one', async () => {
   const { take, newest } = makeCompany();
