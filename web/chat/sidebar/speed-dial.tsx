@@ -12,6 +12,7 @@ import { usePeople } from '#web/foundation/queries.ts';
 import { Menu, type MenuTrigger } from '#web/foundation/ui/menu.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
+import { leaveFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { useLongPress } from '#web/foundation/ui/use-long-press.ts';
 import { translate } from '#web/foundation/words.ts';
 import { openDirect } from '../channels/queries.ts';
@@ -33,7 +34,11 @@ export function SpeedDial({ compact = false }: SpeedDialProps) {
   if (!people) return null;
   const pinned = people.filter((person) => person.pinned);
   return (
-    <section aria-labelledby={headingId} className={classes(style.dial, compact && style.compact)}>
+    <section
+      tabIndex={-1}
+      aria-labelledby={headingId}
+      className={classes(style.dial, compact && style.compact)}
+    >
       <h2 id={headingId} className={compact ? undefined : text.hidden}>
         {translate('Speed dial')}
       </h2>
@@ -168,6 +173,7 @@ function PinSomeone({ pinned, onPin }: PinSomeoneProps) {
       align="left"
       trigger={(menu) => (
         <button
+          ref={leaveFocusAround}
           type="button"
           {...menu}
           aria-label={translate('Pin someone to your speed dial')}

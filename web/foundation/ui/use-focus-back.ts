@@ -22,16 +22,19 @@ export function useFocusBack(isBusy: boolean): () => void {
   };
 }
 
-/** The part of the page, those that stand before it, the nearest first, and at last the page's heading. */
+/** The parts of a page, and the lists of the sidebar. */
+const PARTS = ':is(section, nav)[tabindex]';
+
+/** The part, those of the page or the sidebar that stand before it, the nearest first, and at last the page's heading. */
 function partsUpTo(part: Element | null | undefined): HTMLElement[] {
-  const parts = [...document.querySelectorAll<HTMLElement>('section[tabindex]')];
+  const parts = [...(part?.closest('main, aside') ?? document).querySelectorAll<HTMLElement>(PARTS)];
   const upTo = parts.slice(0, parts.findIndex((one) => one === part) + 1).toReversed();
   return [...upTo, ...document.querySelectorAll<HTMLElement>('h1[tabindex]')];
 }
 
 /** Where somebody goes on once the element has gone, the nearest first. */
 export const placesAround = (element: Element | null): HTMLElement[] =>
-  partsUpTo(element?.parentElement?.closest('section[tabindex]'));
+  partsUpTo(element?.parentElement?.closest(PARTS));
 
 /**
  * For rows that go, and buttons that are off once something stands first or last: the part of the page around them gets
@@ -50,7 +53,7 @@ export function useFocusAround(isBusy = false): RefCallback<HTMLElement> {
     parts.find(({ isConnected }) => isConnected)?.focus({ preventScroll: true });
   });
   return useCallback((rows: HTMLElement | null) => {
-    const around = rows?.closest('section[tabindex]');
+    const around = rows?.closest(PARTS);
     const noteFocus = ({ target }: FocusEvent) => {
       if (target instanceof Element) used.current = { control: target, parts: partsUpTo(around) };
     };

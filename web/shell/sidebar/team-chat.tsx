@@ -45,7 +45,7 @@ export function TeamChat() {
   const { ScheduledNavLink } = parts;
   return (
     <>
-      <nav aria-label={translate('Team chat')}>
+      <nav tabIndex={-1} aria-label={translate('Team chat')}>
         {side && <Conversations side={side} onArchive={archive?.ask} />}
         {!side && (isError ? <NoAnswer retry={() => void refetch()} /> : <Waiting />)}
         <AfterDrawn>{ScheduledNavLink && <ScheduledNavLink />}</AfterDrawn>
