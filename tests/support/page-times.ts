@@ -18,12 +18,15 @@ const whenShown = (page: Page, shown: string) =>
     shown,
   );
 
-const press = (page: Page, selector: string) =>
-  page.evaluate((selector) => {
+const press = async (page: Page, selector: string) => {
+  // Long lists show what fills the screen first.
+  await page.locator(selector).first().waitFor({ state: 'attached' });
+  return page.evaluate((selector) => {
     const start = performance.timeOrigin + performance.now();
     document.querySelector<HTMLElement>(selector)?.click();
     return start;
   }, selector);
+};
 
 /** From a click until something shows, here or on somebody else's page. */
 export async function timeFrom(
