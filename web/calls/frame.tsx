@@ -1,7 +1,6 @@
 /** What calls show over every page. Its code, and what acts on calls, comes when there is one. */
 import type { ComponentType } from 'react';
 import { type CallState, callStore, PARKED_CALL, parkedOnDevice } from '#web/foundation/call-state.ts';
-import type { FrameParts } from '#web/foundation/feature.ts';
 import { fetchNext } from '#web/foundation/first-moments.tsx';
 import { nativeHost } from '#web/foundation/host.ts';
 import { onLiveEvent } from '#web/foundation/live/live-events.ts';
@@ -21,32 +20,34 @@ function during(asksFor: (state: CallState) => boolean, load: () => Promise<Comp
 
 const loadIncomingCall = async () => (await import('./ringing/incoming-call.tsx')).IncomingCall;
 
-const LockScreenCallsBanner = onDemand(
+export const CallScreen = during(
+  // Also for what there is to tell of a call that is over.
+  ({ phase, notice, endedReason, lockScreen }) =>
+    phase === 'connecting' || phase === 'live' || notice !== null || endedReason !== null || lockScreen,
+  async () => (await import('./screen/call-screen.tsx')).CallScreen,
+);
+
+export const IncomingCall = during(
+  // A locked phone rings by itself.
+  ({ phase, lockScreen }) => phase === 'incoming' && !lockScreen,
+  loadIncomingCall,
+);
+
+export const HeldCallBar = during(
+  ({ parked, lockScreen }) => parked !== null && !lockScreen,
+  async () => (await import('./minimized/held-call.tsx')).HeldCallBar,
+);
+
+export const CallWaiting = during(
+  ({ waiting }) => waiting !== null,
+  async () => (await import('./ringing/call-waiting.tsx')).CallWaiting,
+);
+
+const CallsBanner = onDemand(
   async () => (await import('./phone/lock-screen-calls-banner.tsx')).LockScreenCallsBanner,
 );
 
-export const parts: FrameParts = {
-  CallScreen: during(
-    // Also for what there is to tell of a call that is over.
-    ({ phase, notice, endedReason, lockScreen }) =>
-      phase === 'connecting' || phase === 'live' || notice !== null || endedReason !== null || lockScreen,
-    async () => (await import('./screen/call-screen.tsx')).CallScreen,
-  ),
-  IncomingCall: during(
-    // A locked phone rings by itself.
-    ({ phase, lockScreen }) => phase === 'incoming' && !lockScreen,
-    loadIncomingCall,
-  ),
-  HeldCallBar: during(
-    ({ parked, lockScreen }) => parked !== null && !lockScreen,
-    async () => (await import('./minimized/held-call.tsx')).HeldCallBar,
-  ),
-  CallWaiting: during(
-    ({ waiting }) => waiting !== null,
-    async () => (await import('./ringing/call-waiting.tsx')).CallWaiting,
-  ),
-  LockScreenCallsBanner: () => (nativeHost?.calls?.alerts ? <LockScreenCallsBanner /> : null),
-};
+export const LockScreenCallsBanner = () => (nativeHost?.calls?.alerts ? <CallsBanner /> : null);
 
 /** A call that rings while the line is bad rings as soon as it can. */
 const callsOnceThere = () => untilThere(loadCalls);

@@ -1,6 +1,3 @@
-import type { FrameParts } from '#web/foundation/feature.ts';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 
-export const parts: FrameParts = {
-  CrmHostBridge: onDemand(async () => (await import('./host/crm-host-bridge.tsx')).CrmHostBridge),
-};
+export const CrmHostBridge = onDemand(async () => (await import('./host/crm-host-bridge.tsx')).CrmHostBridge);

@@ -1,11 +1,10 @@
 import { useEffect } from 'react';
-import type { FrameParts } from '#web/foundation/feature.ts';
 import { onLiveEvent } from '#web/foundation/live/live-events.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 
 /** Wherever people are by then: most play with their partner, and do not see the break's own message. */
-function BreakReminder() {
+export function BreakReminder() {
   const toast = useToast();
   useEffect(
     () =>
@@ -16,5 +15,3 @@ function BreakReminder() {
   );
   return null;
 }
-
-export const parts: FrameParts = { BreakReminder };

@@ -1,7 +1,6 @@
 import { useEffect } from 'react';
 import { useLocation } from 'react-router';
 import { RECORDINGS } from '#web/foundation/device/wipe-device.ts';
-import type { FrameParts } from '#web/foundation/feature.ts';
 import { nativeHost } from '#web/foundation/host.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { keepsPage } from '#web/foundation/new-version.ts';
@@ -23,7 +22,7 @@ addEventListener('storage', ({ key }) => {
 // A page that is loaded anew records nothing until somebody resumes.
 keepsPage(() => getRecorderState().phase !== 'closed');
 
-function MeetingRecorderDialog() {
+export function MeetingRecorderDialog() {
   const { phase } = useRecorderState();
   const isAsked = useLocation().search.includes('sibbo-meeting=');
   const isWanted = useStore(hasRecorded) || nativeHost?.recorder !== undefined;
@@ -33,12 +32,11 @@ function MeetingRecorderDialog() {
 
 const Question = onDemand(async () => (await import('./dialog/sound-question.tsx')).SoundQuestion);
 
-function SoundQuestion({ onThere }: { onThere: () => void }) {
+/** Asks whoever signs out while sound waits on the device. `onThere`: it would ask from now on, if at all. */
+export function SoundQuestion({ onThere }: { onThere: () => void }) {
   const isWanted = useStore(hasRecorded) || nativeHost?.recorder !== undefined;
   useEffect(() => {
     if (!isWanted) onThere();
   }, [isWanted, onThere]);
   return isWanted && <Question onThere={onThere} />;
 }
-
-export const parts: FrameParts = { MeetingRecorderDialog, SoundQuestion };

@@ -1,4 +1,3 @@
-import type { FrameParts } from '#web/foundation/feature.ts';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import { useStore } from '#web/foundation/store.ts';
 import { followed } from './followed.ts';
@@ -12,7 +11,8 @@ const FollowLayer = onDemand(async () => (await import('./joining/follow-layer.t
 
 const stopFollowing = () => followed.set(null);
 
-function PresenterHost() {
+/** The file that the person presents, or follows, whatever else they open. */
+export function PresenterHost() {
   const now = useStore(presented);
   const other = useStore(followed);
   return (
@@ -22,5 +22,3 @@ function PresenterHost() {
     </>
   );
 }
-
-export const parts: FrameParts = { PresenterHost };

@@ -1,15 +1,11 @@
 import { matchPath } from 'react-router';
 import { pages } from './features.ts';
 
-/** Below `/app`: of the shell itself, and of features that are still to come. */
+/** Below `/app`: the shell's own, and those of features. */
 const OPEN_TO_GUESTS = [
   '',
   'home',
   'you',
-  'search',
-  'notifications',
-  'appearance',
-  'share',
   'new-organization',
   ...pages.filter(({ guests }) => guests).map(({ path }) => path),
 ];

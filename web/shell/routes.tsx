@@ -8,12 +8,10 @@ import { onDemand } from '#web/foundation/on-demand.tsx';
 import { chatSidebarQuery } from '#web/foundation/queries.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
-import { pages, parts, standalonePages } from './features.ts';
+import { GuestHome } from '#web/guests/frame.tsx';
+import { pages, standalonePages } from './features.ts';
 import { Screen } from './frame/screen.tsx';
-import { KNOWN_PAGES, KNOWN_STANDALONE_PATHS } from './known-pages.ts';
-import { NotHereYet } from './not-here-yet.tsx';
 import { ReplaceRedirect } from './replace-redirect.tsx';
-import { NotHereYetPage } from './root/not-here-yet-page.tsx';
 import { Placeholder } from './root/placeholder.tsx';
 import { ShellChooser } from './root/shell-chooser.tsx';
 import { SignInGate } from './root/sign-in-gate.tsx';
@@ -45,16 +43,12 @@ const builtPages = [...phonePages, ...pages].map(({ page, ...route }) => ({
 }));
 
 /** What stands at each path below `/app`. */
-const screens = new Map<string, ReactNode>([
-  ...Object.entries(KNOWN_PAGES).map(([path, name]): [string, ReactNode] => [
-    path,
-    <Screen key={path} Page={() => <NotHereYet title={name()} />} />,
-  ]),
-  ...builtPages.map(({ path, Page, full }): [string, ReactNode] => [
+const screens = new Map(
+  builtPages.map(({ path, Page, full }): [string, ReactNode] => [
     path,
     <Screen key={path} Page={Page} full={full} />,
   ]),
-]);
+);
 
 /** The first step of an address below `/app`. */
 const stepOf = (pathname: string) => pathname.toLowerCase().split('/', 3)[2] ?? '';
@@ -80,16 +74,12 @@ export async function fetchAhead(pathname: string): Promise<void> {
   await page.Page.preload().catch(() => {});
 }
 
-const standalone = new Map(
-  standalonePages.map(({ path, page, needs }) => [
-    path as string,
-    { needs, Page: onDemand(page, <Placeholder />) },
-  ]),
-);
+const standalone = standalonePages.map(({ page, ...route }) => ({
+  ...route,
+  Page: onDemand(page, <Placeholder />),
+}));
 
-const standalonePaths = [...new Set([...KNOWN_STANDALONE_PATHS, ...standalone.keys()])];
 const isBelowApp = (path: string) => /^\/app(\/|$)/i.test(path);
-const isElsewhere = (path: string) => !isBelowApp(path);
 
 export function AppRoutes({ signedIn, refresh }: Props) {
   const { pathname } = useLocation();
@@ -113,9 +103,11 @@ export function AppRoutes({ signedIn, refresh }: Props) {
         <Route path="approve-sign-in" element={null} />
         <Route path="*" element={<ReplaceRedirect to="/app" />} />
       </Route>
-      {standalonePaths.filter(isBelowApp(pathname) ? isBelowApp : isElsewhere).map((path) => (
-        <Route key={path} path={path} element={<StandaloneRoute {...{ path, signedIn, refresh }} />} />
-      ))}
+      {standalone
+        .filter(({ path }) => isBelowApp(path) === isBelowApp(pathname))
+        .map(({ path, ...page }) => (
+          <Route key={path} path={path} element={<StandaloneRoute {...{ ...page, signedIn, refresh }} />} />
+        ))}
       <Route path="/signed-out" element={<SignedOutRoute signedIn={signedIn} />} />
       <Route path="/sign-in-problem" element={<SignInProblemPage />} />
       <Route path="/app-sign-in" element={<AppSignInPage />} />
@@ -140,10 +132,8 @@ function IndexRoute() {
   const query = new URLSearchParams(search);
   if (INBOX_FILTERS.some((filter) => query.has(filter)))
     return <ReplaceRedirect to={`/app/inbox${search}`} />;
-  const { GuestHome } = parts;
-  if (isGuest && GuestHome) return <Screen Page={GuestHome} />;
+  if (isGuest) return <Screen Page={GuestHome} />;
   if (isNarrow) return <ReplaceRedirect to={`/app/home${search}`} />;
-  if (isGuest) return screens.get('chat');
   return screens.get('activity');
 }
 
@@ -153,10 +143,9 @@ function MoveInto() {
   return <ReplaceRedirect to={`/app${pathname}${search}`} />;
 }
 
-function StandaloneRoute({ path, signedIn, refresh }: Props & { path: string }) {
-  const found = standalone.get(path);
-  if (!found) return <NotHereYetPage />;
-  const { Page, needs } = found;
+type StandaloneProps = Props & Omit<(typeof standalone)[number], 'path'>;
+
+function StandaloneRoute({ Page, needs, signedIn, refresh }: StandaloneProps) {
   if (needs === 'signIn') {
     return (
       <SignInGate signedIn={signedIn} refresh={refresh}>

@@ -1,13 +1,12 @@
-/**
- * The pages under Settings: their addresses, names and icons, and who finds them there. Whatever else a feature has
- * to set stands in its own `routes.tsx`, as `settings` of the page, and follows these.
- */
+/** The pages under Settings, in the order in which they are listed. */
+
 import {
   Blocks,
   Bot,
   Building2,
   KeyRound,
   Languages,
+  type LucideIcon,
   Mailbox,
   MessageCircleMore,
   MessageSquareQuote,
@@ -17,23 +16,31 @@ import {
   Sparkles,
   UsersRound,
 } from 'lucide-react';
+import type { ComponentType, ReactNode } from 'react';
+import type { Permission } from '#shared/vocabulary/membership.ts';
 import { inEnglish } from '#shared/words.ts';
-import type { SettingsEntry } from '#web/foundation/feature.ts';
+import { useSibboStatus } from '#web/assistant/queries.ts';
+import { useVoiceAvailable } from '#web/foundation/dictation/queries.ts';
 import { placeIcons } from '#web/foundation/place-icons.ts';
 import { translate } from '#web/foundation/words.ts';
-import { useSibboStatus, useVoiceAvailable } from './feature-hooks.ts';
-import { pages } from './features.ts';
 
-export type SettingsPage = SettingsEntry & { path: string };
+type Listed = { children: ReactNode };
 
-const WhereVoice: SettingsEntry['Where'] = ({ children }) => (useVoiceAvailable() ? children : null);
-const hasMemoryPage = pages.some(({ path }) => path === 'sibbo-memory');
-const WhereAgent: SettingsEntry['Where'] = ({ children }) =>
-  useSibboStatus().data?.agent && hasMemoryPage ? children : null;
+export type SettingsPage = {
+  /** Below `/app`. */
+  path: string;
+  name: () => string;
+  Icon: LucideIcon;
+  /** Only for people who may do this. */
+  can?: Permission;
+  /** Shows the link, its child, while the page is there for this person. */
+  Where?: ComponentType<Listed>;
+};
 
-const added = pages.flatMap(({ path, settings }) => (settings ? [{ path, ...settings }] : []));
+const WhereVoice = ({ children }: Listed) => (useVoiceAvailable() ? children : null);
+const WhereAgent = ({ children }: Listed) => (useSibboStatus().data?.agent ? children : null);
 
-/** Of the organization, in the order of the sidebar. */
+/** Of the organization. */
 export const memberSettings: readonly SettingsPage[] = [
   { path: 'organization', name: () => translate('Organization'), Icon: Building2 },
   { path: 'saved-replies', name: () => translate('Saved replies'), Icon: MessageSquareQuote },
@@ -63,7 +70,6 @@ export const memberSettings: readonly SettingsPage[] = [
     Icon: KeyRound,
     can: 'varno.manage',
   },
-  ...added.filter(({ personal }) => !personal),
 ];
 
 /** Of the person, who may be a guest. */
@@ -71,5 +77,4 @@ export const personalSettings: readonly SettingsPage[] = [
   { path: 'notifications', name: () => translate('Notifications'), Icon: placeIcons.notifications },
   { path: 'appearance', name: () => translate('Appearance'), Icon: placeIcons.appearance },
   { path: 'language', name: () => translate('Language'), Icon: Languages },
-  ...added.filter(({ personal }) => personal),
 ];

@@ -1,8 +1,7 @@
 import { useMutation } from '@tanstack/react-query';
-import { useCallback, useState } from 'react';
+import { type ReactNode, useCallback, useState } from 'react';
 import type { Conversation } from '#shared/records/chat.ts';
 import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
-import type { ArchiveForEveryone } from '#web/foundation/feature.ts';
 import { askNavigate } from '#web/foundation/host.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
@@ -14,13 +13,27 @@ import { changeChannel } from './queries.ts';
 type Channels = readonly Conversation[];
 type Change = { channels: Channels; archived: boolean };
 
+export type ArchiveForEveryone = {
+  ask: (conversation: Conversation) => void;
+  restore: (conversation: Conversation) => void;
+  /** The question, to be rendered beside the list. */
+  dialog: ReactNode;
+  /** While several channels are being chosen. */
+  picking: {
+    ids: readonly string[];
+    toggle: (conversation: Conversation) => void;
+    done: () => void;
+    archive: () => void;
+  } | null;
+};
+
 /**
  * Archives channels for the whole team, and brings them back. With `several`, which finds a channel by its id, more of
  * them can be chosen.
  */
 export function useArchiveForEveryone(
   several?: (channelId: string) => Conversation | undefined,
-): ArchiveForEveryone & { restore: (conversation: Conversation) => void } {
+): ArchiveForEveryone {
   const toast = useToast();
   const [asked, setAsked] = useState<Channels | null>(null);
   const [ids, setIds] = useState<readonly string[] | null>(null);

@@ -1,5 +1,6 @@
 import { type CSSProperties, type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react';
 import { Outlet, useLocation } from 'react-router';
+import { LockScreenCallsBanner } from '#web/calls/frame.tsx';
 import { AfterDrawn } from '#web/foundation/first-moments.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
 import { markPage } from '#web/foundation/look/mark-page.ts';
@@ -8,7 +9,8 @@ import { useIsGuest } from '#web/foundation/me.tsx';
 import { MissingPart } from '#web/foundation/on-demand.tsx';
 import { ScreenErrorBoundary } from '#web/foundation/ui/screen-error-boundary.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { parts } from '../features.ts';
+import { SupportBanner } from '#web/help/frame.tsx';
+import { OneTimeCodesBar } from '#web/tickets/frame.tsx';
 import { isOpenToGuests } from '../guest-pages.ts';
 import { PhoneBottomBar } from '../phone-layout/phone-bottom-bar.tsx';
 import { ReplaceRedirect } from '../replace-redirect.tsx';
@@ -38,7 +40,6 @@ export function AppFrame() {
   // What floats over the whole app stands elsewhere then.
   useLayoutEffect(() => (isFocused ? markPage('phone-focus') : undefined), [isFocused]);
   const isSharing = /^\/app\/share\/?$/.test(pathname);
-  const { SupportBanner, OneTimeCodesBar, LockScreenCallsBanner } = parts;
   return (
     // A button of the frame that does not come leaves its place empty.
     <MissingPart value={null}>
@@ -49,13 +50,15 @@ export function AppFrame() {
             {topBar}
             <main ref={main} id="main" tabIndex={-1} className={style.main}>
               <div ref={keepRoomAtTop} className={classes(style.banners, style.staying)}>
-                <FramePart>{SupportBanner && <SupportBanner />}</FramePart>
+                <FramePart>
+                  <SupportBanner />
+                </FramePart>
               </div>
               <div className={style.banners}>
                 <AfterDrawn>
                   <FramePart>
-                    {OneTimeCodesBar && !isGuest && <OneTimeCodesBar />}
-                    {LockScreenCallsBanner && <LockScreenCallsBanner />}
+                    {!isGuest && <OneTimeCodesBar />}
+                    <LockScreenCallsBanner />
                   </FramePart>
                 </AfterDrawn>
               </div>

@@ -1,33 +1,44 @@
-import { useEffect } from 'react';
+import { type ComponentType, useEffect } from 'react';
+import { CallScreen, CallWaiting, HeldCallBar, IncomingCall } from '#web/calls/frame.tsx';
+import { useRememberRecentConversations } from '#web/chat/data/recent-conversations.ts';
+import { UnsentMessages } from '#web/chat/data/unsent-messages.tsx';
+import { CrmHostBridge } from '#web/crm/frame.tsx';
 import { useChatSidebar, useKeepFirstSidebar } from '#web/foundation/chat-sidebar.tsx';
 import { useTellCutPaste } from '#web/foundation/compose/tell-cut-paste.ts';
 import { useFirstDrawn } from '#web/foundation/first-moments.tsx';
 import { crmEmbed } from '#web/foundation/host/crm-embed.ts';
+import { nativeHost } from '#web/foundation/host.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import { expectAnswerers, isOpeningAwaited } from '#web/foundation/openers.ts';
 import { useStore } from '#web/foundation/store.ts';
 import { SlowOpening } from '#web/foundation/ui/loading.tsx';
-import { useRememberRecentConversations } from '../feature-hooks.ts';
-import { parts } from '../features.ts';
+import { BreakReminder } from '#web/games/frame.tsx';
+import { CallTextSheet, EmailComposeHost } from '#web/mail/frame.tsx';
+import { MeetingRecorderDialog } from '#web/meetings/frame.tsx';
+import { PresenterHost } from '#web/present/frame.tsx';
+import { UnsentTasks } from '#web/work/frame.tsx';
+import { ReportProblemSheet } from '../report/report-problem-sheet.tsx';
 import { useTellFailedDownloads } from '../root/failed-downloads.ts';
 import { useOrgHistoryGuard } from '../root/history-guard.ts';
 import { useNotificationOpen } from '../root/notification-open.ts';
 import { useOrgSwitchedListener } from '../root/switch-organization.ts';
 import { FramePart } from './frame-part.tsx';
 
-const COMPANIONS = [
-  'CallScreen',
-  'UpdatePrompt',
-  'PresenterHost',
-  'IncomingCall',
-  'CallWaiting',
-  'HeldCallBar',
-  'MeetingRecorderDialog',
-  'CallTextSheet',
-  'UnsentMessages',
-  'UnsentTasks',
-] as const;
+const PhoneCompanions = onDemand(async () => (await import('../phone/companions.tsx')).PhoneCompanions);
+
+const COMPANIONS = {
+  CallScreen,
+  OfPhone: () => nativeHost && <PhoneCompanions />,
+  PresenterHost,
+  IncomingCall,
+  CallWaiting,
+  HeldCallBar,
+  MeetingRecorderDialog,
+  CallTextSheet,
+  UnsentMessages,
+  UnsentTasks,
+};
 
 /** What the frame follows and hears of. It shows nothing, or each path and each message would draw the companions anew. */
 export function FrameListeners() {
@@ -47,26 +58,21 @@ export function FrameListeners() {
 export function FrameCompanions() {
   const isGuest = useIsGuest();
   const isDrawn = useFirstDrawn();
-  const shown = [
+  const shown: Record<string, ComponentType> = {
     // They hear what is said once, by the server or by the person: from the first moment on.
-    'BreakReminder' as const,
-    'ReportProblemSheet' as const,
-    ...(crmEmbed.active ? (['CrmHostBridge'] as const) : []),
-    ...(isDrawn ? COMPANIONS : []),
-    ...(isDrawn && !isGuest ? (['EmailComposeHost'] as const) : []),
-  ];
+    BreakReminder,
+    ReportProblemSheet,
+    ...(crmEmbed.active && { CrmHostBridge }),
+    ...(isDrawn && COMPANIONS),
+    ...(isDrawn && !isGuest && { EmailComposeHost }),
+  };
   return (
     <>
-      {shown.map((name) => {
-        const Companion = parts[name];
-        return (
-          Companion && (
-            <FramePart key={name}>
-              <Companion />
-            </FramePart>
-          )
-        );
-      })}
+      {Object.entries(shown).map(([name, Companion]) => (
+        <FramePart key={name}>
+          <Companion />
+        </FramePart>
+      ))}
       {isDrawn && <TellOfWaiting />}
       <EarlyPress />
     </>

@@ -1,8 +1,14 @@
 import { useEffect } from 'react';
+import {
+  ChannelGroupEditor,
+  MoveToGroupDialog,
+  NewChannelDialog,
+  NewMessageDialog,
+} from '#web/chat/frame.tsx';
 import { useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
 import { useFirstDrawn } from '#web/foundation/first-moments.tsx';
 import { createStore, useStore } from '#web/foundation/store.ts';
-import { parts } from '../features.ts';
+import { ProfileSheet } from '#web/work/frame.tsx';
 import { FramePart } from './frame-part.tsx';
 
 /** The dialogs that the sidebar, the phone's Home and You and the buttons in the corner open. */
@@ -14,7 +20,6 @@ type FrameDialog =
 
 const opened = createStore<FrameDialog | null>(null);
 
-/** Offer it only where the dialog is there: `{parts.NewMessageDialog && <Button …>}`. */
 export const openDialog = (dialog: FrameDialog): void => opened.set(dialog);
 
 const close = () => opened.set(null);
@@ -24,12 +29,11 @@ export function FrameDialogs() {
   useEffect(() => close, []);
   const dialog = useStore(opened);
   const isDrawn = useFirstDrawn();
-  const { ProfileSheet, NewChannelDialog, NewMessageDialog } = parts;
   return (
     <FramePart asked={dialog?.name} onMissing={close}>
-      {isDrawn && ProfileSheet && <ProfileSheet open={dialog?.name === 'profile'} onClose={close} />}
-      {dialog?.name === 'newChannel' && NewChannelDialog && <NewChannelDialog onClose={close} />}
-      {dialog?.name === 'newMessage' && NewMessageDialog && <NewMessageDialog onClose={close} />}
+      {isDrawn && <ProfileSheet open={dialog?.name === 'profile'} onClose={close} />}
+      {dialog?.name === 'newChannel' && <NewChannelDialog onClose={close} />}
+      {dialog?.name === 'newMessage' && <NewMessageDialog onClose={close} />}
       {(dialog?.name === 'channelGroup' || dialog?.name === 'moveToGroup') && <GroupDialog dialog={dialog} />}
     </FramePart>
   );
@@ -37,26 +41,19 @@ export function FrameDialogs() {
 
 function GroupDialog({ dialog }: { dialog: Extract<FrameDialog, { name: 'channelGroup' | 'moveToGroup' }> }) {
   const side = useChatSidebar().data;
-  const { ChannelGroupEditor, MoveToGroupDialog } = parts;
   if (!side) return null;
   if (dialog.name === 'moveToGroup') {
     const { channelId } = dialog;
     const startGroup = () => openDialog({ name: 'channelGroup', channelIds: [channelId] });
-    return (
-      MoveToGroupDialog && (
-        <MoveToGroupDialog {...{ side, channelId }} onNewGroup={startGroup} onClose={close} />
-      )
-    );
+    return <MoveToGroupDialog {...{ side, channelId }} onNewGroup={startGroup} onClose={close} />;
   }
   const group = side.groups?.find(({ id }) => id === dialog.groupId);
   return (
-    ChannelGroupEditor && (
-      <ChannelGroupEditor
-        key={dialog.groupId}
-        {...{ side, group }}
-        preset={dialog.channelIds}
-        onClose={close}
-      />
-    )
+    <ChannelGroupEditor
+      key={dialog.groupId}
+      {...{ side, group }}
+      preset={dialog.channelIds}
+      onClose={close}
+    />
   );
 }

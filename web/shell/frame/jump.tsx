@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { useFirstDrawn } from '#web/foundation/first-moments.tsx';
-import { parts } from '../features.ts';
+import { JumpDialog } from '#web/work/frame.tsx';
 import { FramePart } from './frame-part.tsx';
 
 declare global {
@@ -16,11 +16,9 @@ export function openJumpPalette(): void {
 
 /** Holds that dialog, which Ctrl+K and Cmd+K open too. */
 export function Jump() {
-  const { JumpDialog } = parts;
   const isDrawn = useFirstDrawn();
   const [asked, setAsked] = useState(0);
   useEffect(() => {
-    if (!JumpDialog) return undefined;
     const open = () => setAsked((times) => times + 1);
     const openByKey = (event: KeyboardEvent) => {
       if (!(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== 'k') return;
@@ -33,12 +31,11 @@ export function Jump() {
       window.removeEventListener('keydown', openByKey);
       window.removeEventListener('varno:jump', open);
     };
-  }, [JumpDialog]);
+  }, []);
   const isAsked = asked > 0;
   const typedAhead = useTypedAhead(isAsked, () => setAsked(0));
   return (
-    (isDrawn || isAsked) &&
-    JumpDialog && (
+    (isDrawn || isAsked) && (
       <FramePart asked={asked} onMissing={() => setAsked(0)}>
         <JumpDialog open={asked} typedAhead={typedAhead} onClose={() => setAsked(0)} />
       </FramePart>

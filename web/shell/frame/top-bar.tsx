@@ -12,7 +12,6 @@ import { useMe } from '#web/foundation/me.tsx';
 import { PersonAvatar } from '#web/foundation/people.tsx';
 import { Avatar } from '#web/foundation/ui/avatar.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { parts } from '../features.ts';
 import { useNewsElsewhere } from '../organizations.ts';
 import { GlassThemeToggle } from './glass-theme-toggle.tsx';
 import { openJumpPalette } from './jump.tsx';
@@ -33,7 +32,7 @@ export function TopBar() {
         </>
       ) : (
         <>
-          {parts.JumpDialog && <JumpButton />}
+          <JumpButton />
           {/* There the CRM's page chooses. */}
           {!crmEmbed.active && <GlassThemeToggle />}
         </>

@@ -1,46 +1,43 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query';
 import { fireEvent, render, screen, within } from '@testing-library/react';
-import { type ReactNode, useState } from 'react';
+import { type ComponentProps, type ReactNode, useState } from 'react';
 import { MemoryRouter } from 'react-router';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ChatSidebar, Conversation } from '#shared/records/chat.ts';
 import type { Me } from '#shared/records/me.ts';
-import type { FrameParts } from '#web/foundation/feature.ts';
+import type { ArchiveForEveryone } from '#web/chat/channels/archive.tsx';
+import type { SwipeRow } from '#web/chat/channels/swipe-row.tsx';
 import { MeProvider } from '#web/foundation/me.tsx';
 import { PhoneConversations } from './phone-conversations.tsx';
 
 const { archived, edited } = vi.hoisted(() => ({ archived: vi.fn(), edited: vi.fn() }));
 
-/** What team chat will give to the frame, as far as this screen uses it. */
-vi.mock('../features.ts', () => {
-  const parts: FrameParts = {
-    SwipeRow: ({ label, onArchive, children }) => (
-      <div>
-        {children}
-        {onArchive && (
-          <button type="button" onClick={onArchive}>
-            Archive {label}
-          </button>
-        )}
-      </div>
-    ),
-    ChannelGroupEditor: () => null,
-    useArchiveForEveryone: () => {
-      const [ids, setIds] = useState<readonly string[] | null>(null);
-      return {
-        ask: ({ id }) => setIds([id]),
-        dialog: null,
-        picking: ids && {
-          ids,
-          toggle: ({ id }) => setIds(ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id]),
-          done: () => setIds(null),
-          archive: () => archived(ids),
-        },
-      };
-    },
-  };
-  return { parts, pages: [], standalonePages: [] };
-});
+vi.mock('#web/chat/channels/swipe-row.tsx', () => ({
+  SwipeRow: ({ label, onArchive, children }: ComponentProps<typeof SwipeRow>) => (
+    <div>
+      {children}
+      {onArchive && (
+        <button type="button" onClick={onArchive}>
+          Archive {label}
+        </button>
+      )}
+    </div>
+  ),
+}));
+vi.mock('#web/chat/channels/archive.tsx', () => ({
+  useArchiveForEveryone: (): Partial<ArchiveForEveryone> => {
+    const [ids, setIds] = useState<readonly string[] | null>(null);
+    return {
+      ask: ({ id }) => setIds([id]),
+      picking: ids && {
+        ids,
+        toggle: ({ id }) => setIds(ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id]),
+        done: () => setIds(null),
+        archive: () => archived(ids),
+      },
+    };
+  },
+}));
 vi.mock('../frame/dialogs.tsx', () => ({ openDialog: edited }));
 
 const channel = (title: string, more: Partial<Conversation> = {}) =>

@@ -2,15 +2,15 @@ import { ChevronDown, Compass, FolderPlus, Plus, SquarePen, X } from 'lucide-rea
 import type { ReactNode } from 'react';
 import { Link } from 'react-router';
 import type { ChatSidebar } from '#shared/records/chat.ts';
+import { type ArchiveForEveryone, useArchiveForEveryone } from '#web/chat/channels/archive.tsx';
+import { ScheduledNavLink } from '#web/chat/scheduled/scheduled-nav-link.tsx';
+import { ChannelGroupMenu } from '#web/chat/sidebar/channel-group-menu.tsx';
 import { sidebarSections, unreadConversations } from '#web/foundation/chat-sidebar.tsx';
-import type { ArchiveForEveryone } from '#web/foundation/feature.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { useArchiveForEveryone } from '../feature-hooks.ts';
-import { parts } from '../features.ts';
 import { openDialog } from '../frame/dialogs.tsx';
 import { useFolded } from '../sidebar/use-folded.ts';
 import { useIsOnline } from '../sidebar/use-is-online.ts';
@@ -23,23 +23,18 @@ export function PhoneConversations({ side }: { side: ChatSidebar }) {
   const [folded, toggle] = useFolded('varno.phone.folded');
   const archive = useArchiveForEveryone((id) => side.channels.find((channel) => channel.id === id));
   const isOnline = useIsOnline();
-  const { ScheduledNavLink, ChannelGroupMenu, ChannelGroupEditor, MoveToGroupDialog, NewMessageDialog } =
-    parts;
   const canGroup = isMember && side.groups !== undefined;
 
   const ofChannel = {
-    onArchive: archive?.ask,
-    picking: archive?.picking ?? null,
-    onHold:
-      canGroup && MoveToGroupDialog
-        ? (channelId: string) => openDialog({ name: 'moveToGroup', channelId })
-        : undefined,
+    onArchive: archive.ask,
+    picking: archive.picking,
+    onHold: canGroup ? (channelId: string) => openDialog({ name: 'moveToGroup', channelId }) : undefined,
   };
   const unread = unreadConversations(side);
   const { groups, rest } = sidebarSections(side);
   return (
     <>
-      {archive?.picking && <ChoosingBar picking={archive.picking} />}
+      {archive.picking && <ChoosingBar picking={archive.picking} />}
       {unread.length > 0 && (
         <Section title={translate('Unread')}>
           {unread.map((c) => (
@@ -57,8 +52,7 @@ export function PhoneConversations({ side }: { side: ChatSidebar }) {
             folded={isFolded}
             onToggle={() => toggle(`g:${group.id}`)}
             tools={
-              isMember &&
-              ChannelGroupMenu && (
+              isMember && (
                 <ChannelGroupMenu
                   group={group}
                   first={place === 0}
@@ -74,7 +68,7 @@ export function PhoneConversations({ side }: { side: ChatSidebar }) {
               .map((c) => (
                 <PhoneRow key={c.id} c={c} {...ofChannel} />
               ))}
-            {channels.length === 0 && !isFolded && isMember && ChannelGroupEditor && (
+            {channels.length === 0 && !isFolded && isMember && (
               <ActionRow icon={<Plus />} onClick={edit}>
                 {translate('Add channels')}
               </ActionRow>
@@ -98,7 +92,7 @@ export function PhoneConversations({ side }: { side: ChatSidebar }) {
                 {translate('Browse or add channels')}
               </Link>
             )}
-            {canGroup && side.channels.length > 0 && ChannelGroupEditor && (
+            {canGroup && side.channels.length > 0 && (
               <ActionRow icon={<FolderPlus />} onClick={() => openDialog({ name: 'channelGroup' })}>
                 {translate('Group your channels')}
               </ActionRow>
@@ -117,7 +111,7 @@ export function PhoneConversations({ side }: { side: ChatSidebar }) {
               {side.direct.map((c) => (
                 <PhoneRow key={c.id} c={c} online={isOnline(c)} avatar />
               ))}
-              {isMember && NewMessageDialog && (
+              {isMember && (
                 <ActionRow icon={<SquarePen />} onClick={() => openDialog({ name: 'newMessage' })}>
                   {translate('Start a new message')}
                 </ActionRow>
@@ -126,8 +120,8 @@ export function PhoneConversations({ side }: { side: ChatSidebar }) {
           )}
         </Section>
       )}
-      {ScheduledNavLink && <ScheduledNavLink phone />}
-      {archive?.dialog}
+      <ScheduledNavLink phone />
+      {archive.dialog}
     </>
   );
 }

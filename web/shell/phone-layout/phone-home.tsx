@@ -2,6 +2,8 @@ import { CornerDownRight, type LucideIcon } from 'lucide-react';
 import { type ReactNode, useEffect } from 'react';
 import { Link } from 'react-router';
 import type { ChatSidebar } from '#shared/records/chat.ts';
+import { usePrefetchMessages } from '#web/chat/data/prefetch.ts';
+import { SpeedDial } from '#web/chat/sidebar/speed-dial.tsx';
 import { useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
 import { usePhoneLayout } from '#web/foundation/look/narrow-layout.ts';
@@ -14,8 +16,6 @@ import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useDocumentTitle } from '#web/foundation/ui/page.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { usePrefetchMessages } from '../feature-hooks.ts';
-import { parts } from '../features.ts';
 import { CornerLauncher } from '../frame/corner-launcher.tsx';
 import { openJumpPalette } from '../frame/jump.tsx';
 import { ReplaceRedirect } from '../replace-redirect.tsx';
@@ -31,23 +31,20 @@ export function PhoneHome() {
   useDocumentTitle(translate('Home'));
   const side = useChatSidebar();
   usePrefetchUnread(side.data);
-  const { SpeedDial, ChatLoading = SkeletonRows, JumpDialog } = parts;
   const isMember = !useIsGuest();
   return (
     <div className={style.page}>
       <h1 tabIndex={-1} className={text.hidden}>
         {translate('Home')}
       </h1>
-      {JumpDialog && (
-        <button type="button" className={style.jump} onClick={openJumpPalette}>
-          <CornerDownRight />
-          {translate('Jump to or search…')}
-        </button>
-      )}
-      {isMember && SpeedDial && <SpeedDial />}
+      <button type="button" className={style.jump} onClick={openJumpPalette}>
+        <CornerDownRight />
+        {translate('Jump to or search…')}
+      </button>
+      {isMember && <SpeedDial />}
       {isMember ? <Cards news={side.data?.myWork.notifications ?? 0} /> : <GuestNote />}
       {side.data && <PhoneConversations side={side.data} />}
-      {!side.data && (side.error ? <ErrorNotice error={side.error} /> : <ChatLoading />)}
+      {!side.data && (side.error ? <ErrorNotice error={side.error} /> : <SkeletonRows />)}
       {isMember && <CornerLauncher variant="fab" />}
     </div>
   );

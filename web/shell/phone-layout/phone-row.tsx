@@ -1,9 +1,10 @@
 import { BellOff } from 'lucide-react';
-import type { ReactNode } from 'react';
 import { Link } from 'react-router';
 import type { Conversation } from '#shared/records/chat.ts';
+import type { ArchiveForEveryone } from '#web/chat/channels/archive.tsx';
+import { SwipeRow } from '#web/chat/channels/swipe-row.tsx';
+import { usePrefetchMessages } from '#web/chat/data/prefetch.ts';
 import { ConversationIcon, conversationTitle } from '#web/foundation/chat-sidebar.tsx';
-import type { ArchiveForEveryone } from '#web/foundation/feature.ts';
 import { countText } from '#web/foundation/format.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
@@ -13,8 +14,6 @@ import { useMe } from '#web/foundation/me.tsx';
 import { PersonAvatar } from '#web/foundation/people.tsx';
 import { useLongPress } from '#web/foundation/ui/use-long-press.ts';
 import { translate } from '#web/foundation/words.ts';
-import { usePrefetchMessages } from '../feature-hooks.ts';
-import { parts } from '../features.ts';
 import style from './phone-layout.module.css';
 
 type PhoneRowProps = {
@@ -48,8 +47,6 @@ function ChoiceRow({ c, picking }: { c: Conversation; picking: NonNullable<Phone
     </label>
   );
 }
-
-const SwipeRow = parts.SwipeRow ?? (({ children }: { children: ReactNode }) => children);
 
 function LinkRow({ c, online = false, avatar = false, onArchive, onHold }: Omit<PhoneRowProps, 'picking'>) {
   const prefetch = usePrefetchMessages();

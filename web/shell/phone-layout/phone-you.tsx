@@ -10,6 +10,7 @@ import {
 import { type ComponentProps, type ReactNode, useId } from 'react';
 import { Link } from 'react-router';
 import { nameWithNickname } from '#shared/vocabulary/nicknames.ts';
+import { ClockInButton } from '#web/admin/time-tracker/clock-in.tsx';
 import { SIRI_SHORTCUT } from '#web/foundation/build-settings.ts';
 import { linkTargetProps } from '#web/foundation/host/crm-embed.ts';
 import { askReport, isNativeApp, nativeHost } from '#web/foundation/host.ts';
@@ -25,7 +26,6 @@ import { hasBoards, hasRecess } from '#web/foundation/switched-off.ts';
 import { PlainButton } from '#web/foundation/ui/button.tsx';
 import { useDocumentTitle } from '#web/foundation/ui/page.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { parts } from '../features.ts';
 import { openDialog } from '../frame/dialogs.tsx';
 import { ReplaceRedirect } from '../replace-redirect.tsx';
 import { memberSettings, personalSettings, type SettingsPage } from '../settings-pages.ts';
@@ -64,33 +64,23 @@ function Head() {
   const { user, membership } = useMe().me;
   const nickname = useMyNickname().data?.nickname;
   const name = nameWithNickname(user.displayName, nickname);
-  const avatar = <PersonAvatar membershipId={membership?.id} name={user.displayName} size={64} />;
-  const { ProfileSheet, ClockInButton } = parts;
   const openProfile = () => openDialog({ name: 'profile' });
   return (
     <header className={style.person}>
-      {ProfileSheet ? (
-        <button type="button" aria-label={translate('Profile')} onClick={openProfile}>
-          {avatar}
-        </button>
-      ) : (
-        avatar
-      )}
+      <button type="button" aria-label={translate('Profile')} onClick={openProfile}>
+        <PersonAvatar membershipId={membership?.id} name={user.displayName} size={64} />
+      </button>
       <div>
         <h1 tabIndex={-1}>
-          {ProfileSheet ? (
-            <button type="button" onClick={openProfile}>
-              {name}
-            </button>
-          ) : (
-            name
-          )}
+          <button type="button" onClick={openProfile}>
+            {name}
+          </button>
         </h1>
         <p className={classes(text.soft, text.clip)} title={user.email}>
           {user.email}
         </p>
       </div>
-      {ClockInButton && <ClockInButton />}
+      <ClockInButton />
     </header>
   );
 }
@@ -162,17 +152,15 @@ function AccountRows() {
           {translate('Tutorials')}
         </PlaceLink>
       )}
-      {parts.ReportProblemSheet && (
-        <button
-          type="button"
-          data-help="report-problem"
-          className={classes(panel.row, style.row)}
-          onClick={() => askReport()}
-        >
-          <MessageCircleWarning />
-          <span className={panel.text}>{translate('Report a problem')}</span>
-        </button>
-      )}
+      <button
+        type="button"
+        data-help="report-problem"
+        className={classes(panel.row, style.row)}
+        onClick={() => askReport()}
+      >
+        <MessageCircleWarning />
+        <span className={panel.text}>{translate('Report a problem')}</span>
+      </button>
       <PlainButton disabled={isSigningOut} className={classes(panel.row, style.row)} onClick={signOut}>
         <LogOut className="icon-flip" />
         <span className={panel.text}>{isSigningOut ? translate('Signing out…') : translate('Sign out')}</span>

@@ -1,12 +1,14 @@
 import { type ComponentType, memo } from 'react';
 import { useLocation } from 'react-router';
 import type { Me } from '#shared/records/me.ts';
+import { QimoConsentDialog } from '#web/ai/frame.tsx';
 import { AfterDrawn, afterStart } from '#web/foundation/first-moments.tsx';
 import { LiveEventsProvider } from '#web/foundation/live/live-events-provider.tsx';
 import { MeProvider } from '#web/foundation/me.tsx';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import { useLanguage } from '#web/foundation/words.ts';
-import { parts } from '../features.ts';
+import { IntroLauncher } from '#web/help/frame.tsx';
+import { PopupManager } from '#web/notifications/frame.tsx';
 import { AppFrame } from '../frame/app-frame.tsx';
 import { FramePart } from '../frame/frame-part.tsx';
 import { AuthenticatorPage } from '../sign-in/authenticator-page.tsx';
@@ -40,14 +42,19 @@ const SPECIAL_SHELLS: Record<SpecialShell, ComponentType> = {
 
 /** It follows the path by itself, and is not drawn anew as a whole with each. */
 const LiveFrame = memo(function LiveFrame() {
-  const { PopupManager, QimoConsentDialog, IntroLauncher } = parts;
   return (
     <LiveEventsProvider>
       <AppFrame />
       <AfterDrawn>
-        <FramePart>{PopupManager && <PopupManager />}</FramePart>
-        <FramePart>{QimoConsentDialog && <QimoConsentDialog />}</FramePart>
-        <FramePart>{IntroLauncher && <IntroLauncher />}</FramePart>
+        <FramePart>
+          <PopupManager />
+        </FramePart>
+        <FramePart>
+          <QimoConsentDialog />
+        </FramePart>
+        <FramePart>
+          <IntroLauncher />
+        </FramePart>
       </AfterDrawn>
     </LiveEventsProvider>
   );

@@ -7,6 +7,7 @@ import {
   UserRound,
 } from 'lucide-react';
 import { Link } from 'react-router';
+import { ClockInMenuItem } from '#web/admin/time-tracker/clock-in.tsx';
 import { linkTargetProps } from '#web/foundation/host/crm-embed.ts';
 import { askReport, isNativeApp } from '#web/foundation/host.ts';
 import text from '#web/foundation/look/text.module.css';
@@ -15,7 +16,6 @@ import { PersonAvatar } from '#web/foundation/people.tsx';
 import { placeIcons } from '#web/foundation/place-icons.ts';
 import { Menu } from '#web/foundation/ui/menu.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { parts } from '../features.ts';
 import { openDialog } from '../frame/dialogs.tsx';
 import { useSignOut } from '../sign-in/use-sign-out.ts';
 import style from './sidebar.module.css';
@@ -56,23 +56,20 @@ export function AccountMenu() {
 function AccountItems({ close }: { close: () => void }) {
   const { accountUrl, varnoGuest } = useMe().me;
   const { isSigningOut, signOut } = useSignOut();
-  const { ClockInMenuItem, ProfileSheet, ReportProblemSheet } = parts;
   return (
     <>
-      {ClockInMenuItem && <ClockInMenuItem close={close} />}
-      {ProfileSheet && (
-        <button
-          type="button"
-          role="menuitem"
-          onClick={() => {
-            close();
-            openDialog({ name: 'profile' });
-          }}
-        >
-          <UserRound />
-          {translate('Profile…')}
-        </button>
-      )}
+      <ClockInMenuItem close={close} />
+      <button
+        type="button"
+        role="menuitem"
+        onClick={() => {
+          close();
+          openDialog({ name: 'profile' });
+        }}
+      >
+        <UserRound />
+        {translate('Profile…')}
+      </button>
       {!isNativeApp() && (
         <a href={accountUrl} {...linkTargetProps()} role="menuitem" onClick={close}>
           <CircleUserRound />
@@ -91,20 +88,18 @@ function AccountItems({ close }: { close: () => void }) {
       {!varnoGuest && (
         <PlaceItem to="/app/help/tutorials" icon="tutorials" name={translate('Tutorials')} {...{ close }} />
       )}
-      {ReportProblemSheet && (
-        <button
-          type="button"
-          role="menuitem"
-          data-help="report-problem"
-          onClick={() => {
-            close();
-            askReport();
-          }}
-        >
-          <MessageCircleWarning />
-          {translate('Report a problem…')}
-        </button>
-      )}
+      <button
+        type="button"
+        role="menuitem"
+        data-help="report-problem"
+        onClick={() => {
+          close();
+          askReport();
+        }}
+      >
+        <MessageCircleWarning />
+        {translate('Report a problem…')}
+      </button>
       <hr />
       <button
         type="button"

@@ -1,19 +1,20 @@
 import { Compass, FolderPlus, Plus } from 'lucide-react';
 import { memo } from 'react';
 import type { ChatSidebar, Conversation } from '#shared/records/chat.ts';
+import type { ArchiveForEveryone } from '#web/chat/channels/archive.tsx';
+import { SwipeRow } from '#web/chat/channels/swipe-row.tsx';
+import { ChannelGroupMenu } from '#web/chat/sidebar/channel-group-menu.tsx';
 import { conversationTitle, type SidebarSections } from '#web/foundation/chat-sidebar.tsx';
-import type { ArchiveForEveryone } from '#web/foundation/feature.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { SidebarLink } from '#web/foundation/ui/sidebar-link.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { parts } from '../features.ts';
 import { openDialog } from '../frame/dialogs.tsx';
 import { ConversationLink } from './conversation-link.tsx';
 import { type Folding, Section } from './section.tsx';
 import style from './sidebar.module.css';
 
-type ChannelActions = { isMovable: boolean; onArchive: ArchiveForEveryone['ask'] | undefined };
+type ChannelActions = { isMovable: boolean; onArchive: ArchiveForEveryone['ask'] };
 
 type GroupSectionProps = SidebarSections['groups'][number] & {
   isFirst: boolean;
@@ -34,14 +35,12 @@ export function GroupSection({
   unreadIds,
   actions,
 }: GroupSectionProps) {
-  const { ChannelGroupMenu } = parts;
   const isGuest = useIsGuest();
   return (
     <Section
       title={group.name}
       folding={folding}
       tools={
-        ChannelGroupMenu &&
         !isGuest && (
           <ChannelGroupMenu
             group={group}
@@ -89,10 +88,9 @@ export function OtherChannels({ side, sections, folding, actions }: OtherChannel
 }
 
 function ChannelTools({ canGroup }: { canGroup: boolean }) {
-  const { ChannelGroupEditor, NewChannelDialog } = parts;
   return (
     <>
-      {canGroup && ChannelGroupEditor && (
+      {canGroup && (
         <IconButton
           label={translate('New group')}
           title={translate('Group your channels')}
@@ -101,15 +99,13 @@ function ChannelTools({ canGroup }: { canGroup: boolean }) {
           onClick={() => openDialog({ name: 'channelGroup' })}
         />
       )}
-      {NewChannelDialog && (
-        <IconButton
-          label={translate('New channel')}
-          data-help="create-channel"
-          icon={<Plus />}
-          className={style.tool}
-          onClick={() => openDialog({ name: 'newChannel' })}
-        />
-      )}
+      <IconButton
+        label={translate('New channel')}
+        data-help="create-channel"
+        icon={<Plus />}
+        className={style.tool}
+        onClick={() => openDialog({ name: 'newChannel' })}
+      />
     </>
   );
 }
@@ -119,18 +115,12 @@ const ChannelRow = memo(function ChannelRow({
   isMovable,
   onArchive,
 }: ChannelActions & { channel: Conversation }) {
-  const { SwipeRow } = parts;
-  const link = <ConversationLink conversation={channel} isMovable={isMovable} />;
-  const archive = onArchive && channel.can.manage ? () => onArchive(channel) : undefined;
+  const archive = channel.can.manage ? () => onArchive(channel) : undefined;
   return (
     <li>
-      {SwipeRow ? (
-        <SwipeRow label={conversationTitle(channel)} onArchive={archive}>
-          {link}
-        </SwipeRow>
-      ) : (
-        link
-      )}
+      <SwipeRow label={conversationTitle(channel)} onArchive={archive}>
+        <ConversationLink conversation={channel} isMovable={isMovable} />
+      </SwipeRow>
     </li>
   );
 });

@@ -1,13 +1,13 @@
 import { BellOff } from 'lucide-react';
 import { memo } from 'react';
 import type { Conversation } from '#shared/records/chat.ts';
+import { usePrefetchMessages } from '#web/chat/data/prefetch.ts';
 import { ConversationIcon } from '#web/foundation/chat-sidebar.tsx';
 import { countText } from '#web/foundation/format.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
 import { Count, SidebarLink } from '#web/foundation/ui/sidebar-link.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { usePrefetchMessages } from '../feature-hooks.ts';
 import { openDialog } from '../frame/dialogs.tsx';
 import { useIsCurrent } from './current-path.ts';
 import style from './sidebar.module.css';

@@ -7,8 +7,7 @@ import { hasBoards, hasRecess } from '#web/foundation/switched-off.ts';
 import side from '#web/foundation/ui/sidebar-link.module.css';
 import { Count } from '#web/foundation/ui/sidebar-link.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { useSupportRepMe } from '../feature-hooks.ts';
-import { parts } from '../features.ts';
+import { useSupportRepMe } from '#web/help/console/staff/queries.ts';
 import { openJumpPalette } from '../frame/jump.tsx';
 import { PlaceLinks } from './places.tsx';
 
@@ -41,20 +40,18 @@ export function MainLinks() {
           isSupportStaff && { to: '/app/support', icon: 'support', name: translate('Support') },
         ]}
       >
-        {parts.JumpDialog && (
-          <li>
-            <button
-              type="button"
-              className={side.row}
-              aria-keyshortcuts="Control+K Meta+K"
-              onClick={openJumpPalette}
-            >
-              <CornerDownRight className="icon-flip" />
-              <span className={text.clip}>{translate('Jump to…')}</span>
-              <kbd aria-hidden="true">{translate('Ctrl K')}</kbd>
-            </button>
-          </li>
-        )}
+        <li>
+          <button
+            type="button"
+            className={side.row}
+            aria-keyshortcuts="Control+K Meta+K"
+            onClick={openJumpPalette}
+          >
+            <CornerDownRight className="icon-flip" />
+            <span className={text.clip}>{translate('Jump to…')}</span>
+            <kbd aria-hidden="true">{translate('Ctrl K')}</kbd>
+          </button>
+        </li>
       </PlaceLinks>
     </nav>
   );

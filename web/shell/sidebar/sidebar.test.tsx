@@ -1,30 +1,26 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query';
 import { fireEvent, render, screen, within } from '@testing-library/react';
+import type { ComponentProps } from 'react';
 import { MemoryRouter } from 'react-router';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ChatSidebar, Conversation } from '#shared/records/chat.ts';
 import type { Me } from '#shared/records/me.ts';
 import type { Permission } from '#shared/vocabulary/membership.ts';
-import type { FrameParts } from '#web/foundation/feature.ts';
+import type { SwipeRow } from '#web/chat/channels/swipe-row.tsx';
 import { MeProvider } from '#web/foundation/me.tsx';
 import { ToastProvider } from '#web/foundation/ui/toasts.tsx';
 import { Sidebar } from './sidebar.tsx';
 
 const { openDialog } = vi.hoisted(() => ({ openDialog: vi.fn() }));
 vi.mock('../frame/dialogs.tsx', () => ({ openDialog }));
-vi.mock('../features.ts', () => {
-  const parts: FrameParts = {
-    MoveToGroupDialog: () => null,
-    ChannelGroupEditor: () => null,
-    SwipeRow: ({ label, children }) => (
-      <>
-        {children}
-        <button type="button">{`Archive ${label}`}</button>
-      </>
-    ),
-  };
-  return { parts, pages: [] };
-});
+vi.mock('#web/chat/channels/swipe-row.tsx', () => ({
+  SwipeRow: ({ label, children }: ComponentProps<typeof SwipeRow>) => (
+    <>
+      {children}
+      <button type="button">{`Archive ${label}`}</button>
+    </>
+  ),
+}));
 
 const talk = (kind: Conversation['kind'], title: string, more: Partial<Conversation> = {}) =>
   ({ id: title, title, kind, unread: 0, members: [], notify: 'all', can: {}, ...more }) as Conversation;

@@ -1,8 +1,8 @@
 import { Link } from 'react-router';
+import { SpeedDial } from '#web/chat/sidebar/speed-dial.tsx';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { Wordmark } from '#web/foundation/ui/page.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { parts } from '../features.ts';
 import { AccountMenu } from './account-menu.tsx';
 import { MainLinks } from './main-links.tsx';
 import { OrganizationMenu } from './organization-menu.tsx';
@@ -12,7 +12,6 @@ import { TeamChat } from './team-chat.tsx';
 
 /** What stands in the frame's sidebar, which gives it its place, ground and width. */
 export function Sidebar() {
-  const { SpeedDial } = parts;
   const isGuest = useIsGuest();
   return (
     <>
@@ -24,7 +23,7 @@ export function Sidebar() {
       </div>
       <div className={style.scroll}>
         <MainLinks />
-        {SpeedDial && !isGuest && <SpeedDial compact />}
+        {!isGuest && <SpeedDial compact />}
         <TeamChat />
         <SettingsLinks />
       </div>

@@ -1,16 +1,15 @@
 import { Plus, RotateCw } from 'lucide-react';
 import { useDeferredValue } from 'react';
 import type { ChatSidebar, Conversation } from '#shared/records/chat.ts';
+import { type ArchiveForEveryone, useArchiveForEveryone } from '#web/chat/channels/archive.tsx';
+import { ScheduledNavLink } from '#web/chat/scheduled/scheduled-nav-link.tsx';
 import { sidebarSections, unreadConversations, useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
-import type { ArchiveForEveryone } from '#web/foundation/feature.ts';
 import { AfterDrawn } from '#web/foundation/first-moments.tsx';
 import text from '#web/foundation/look/text.module.css';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import side from '#web/foundation/ui/sidebar-link.module.css';
 import { translate } from '#web/foundation/words.ts';
-import { useArchiveForEveryone } from '../feature-hooks.ts';
-import { parts } from '../features.ts';
 import { openDialog } from '../frame/dialogs.tsx';
 import { GroupSection, OtherChannels } from './channel-sections.tsx';
 import { ConversationLink } from './conversation-link.tsx';
@@ -42,20 +41,21 @@ function firstRows(room: number): <Row>(rows: readonly Row[]) => Row[] {
 export function TeamChat() {
   const { data: side, isError, refetch } = useChatSidebar();
   const archive = useArchiveForEveryone();
-  const { ScheduledNavLink } = parts;
   return (
     <>
       <nav tabIndex={-1} aria-label={translate('Team chat')}>
-        {side && <Conversations side={side} onArchive={archive?.ask} />}
+        {side && <Conversations side={side} onArchive={archive.ask} />}
         {!side && (isError ? <NoAnswer retry={() => void refetch()} /> : <Waiting />)}
-        <AfterDrawn>{ScheduledNavLink && <ScheduledNavLink />}</AfterDrawn>
+        <AfterDrawn>
+          <ScheduledNavLink />
+        </AfterDrawn>
       </nav>
-      {archive?.dialog}
+      {archive.dialog}
     </>
   );
 }
 
-type ConversationsProps = { side: ChatSidebar; onArchive: ArchiveForEveryone['ask'] | undefined };
+type ConversationsProps = { side: ChatSidebar; onArchive: ArchiveForEveryone['ask'] };
 
 function Conversations({ side, onArchive }: ConversationsProps) {
   const [folded, toggle] = useFolded('varno.sidebar.folded');
@@ -65,7 +65,7 @@ function Conversations({ side, onArchive }: ConversationsProps) {
   });
   const isOnline = useIsOnline();
   const isMember = !useIsGuest();
-  const isMovable = isMember && side.groups !== undefined && parts.MoveToGroupDialog !== undefined;
+  const isMovable = isMember && side.groups !== undefined;
 
   const counted = (conversation: Conversation) => (
     <li key={conversation.id}>
@@ -125,7 +125,7 @@ function Conversations({ side, onArchive }: ConversationsProps) {
         <Section
           title={translate('Direct messages')}
           folding={foldingOf('direct')}
-          tools={isMember && parts.NewMessageDialog && <NewMessageButton />}
+          tools={isMember && <NewMessageButton />}
         >
           {!folded.direct && direct.slice(0, MOST_DIRECT).map(counted)}
         </Section>
