@@ -100,6 +100,14 @@ const underway = new Map<string, Promise<unknown>>();
 /** The live events of a change carry the same name as its answer. */
 export const changeOf = (answer: object): string | undefined => changes.get(answer);
 
+/** `turn`: so many requests had gone before, whatever becomes of the device's clock. */
+type Asked = { at: number; turn: number };
+const asked = new WeakMap<object, Asked>();
+let turns = 0;
+
+/** When the page asked for this answer. On a bad line, answers overtake each other. */
+export const whenAsked = (answer: object): Asked => asked.get(answer) ?? { at: Date.now(), turn: turns };
+
 /** What the page still waits for, when the change is one of its own. */
 export const answerUnderway = (change: string | undefined): Promise<unknown> | undefined =>
   change === undefined ? undefined : underway.get(change);
@@ -125,10 +133,10 @@ export async function apiRequest<Answer = void>(
     ...more,
   };
   const request = { method, headers, body: JSON.stringify(body), keepalive };
-  const asked = send(path, request, answerOf, patience);
-  underway.set(change, asked);
+  const sent = send(path, request, answerOf, patience);
+  underway.set(change, sent);
   try {
-    const answer = await asked;
+    const answer = await sent;
     if (typeof answer === 'object' && answer) changes.set(answer, change);
     return answer as Answer;
   } finally {
@@ -278,14 +286,18 @@ async function send(
   const loseAfter = (ms: number) => setTimeout(() => lost.abort(), ms);
   const signal = request.signal ? AbortSignal.any([request.signal, lost.signal]) : lost.signal;
   let timer = loseAfter(patience + sizeOf(request.body) / SLOWEST_BYTES_PER_MS);
+  turns += 1;
+  const when = { at: Date.now(), turn: turns };
   try {
-    const asked = member.get();
-    const headers = { ...request.headers, ...(asked && { 'X-Varno-Member': asked }) };
+    const shown = member.get();
+    const headers = { ...request.headers, ...(shown && { 'X-Varno-Member': shown }) };
     const response = await fetch(apiPath(path), { ...request, headers, signal, credentials: 'same-origin' });
     hearDate(response.headers.get('date'));
     clearTimeout(timer);
     timer = loseAfter(REST_PATIENCE_MS);
-    return await readAnswer(response);
+    const answer = await readAnswer(response);
+    if (typeof answer === 'object' && answer) asked.set(answer, when);
+    return answer;
   } catch (error) {
     if (error instanceof ApiError) throw error;
     const message = `Could not reach ${productName()}. Check your connection and try again.`;

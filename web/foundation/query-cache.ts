@@ -1,6 +1,6 @@
 import { type Query, QueryClient, type QueryKey } from '@tanstack/react-query';
 import type { LiveEvent } from '#shared/records/live-events.ts';
-import { changeOf, wasRefused } from './api.ts';
+import { changeOf, wasRefused, whenAsked } from './api.ts';
 
 /** The page's one cache of server data. Every key begins with `varno`. */
 export const appQueryCache = new QueryClient({
@@ -27,10 +27,14 @@ export async function showAnswer<Answer extends object>(
   { queryKey }: { queryKey: QueryKey },
   answer: Answer,
 ): Promise<void> {
-  // What is on its way may be older than this answer.
-  await appQueryCache.cancelQueries({ queryKey, exact: true });
-  appQueryCache.setQueryData(queryKey, answer);
-  noteShown(queryKey, answer);
+  const query = { queryKey, exact: true };
+  const { data, dataUpdatedAt = 0, fetchStatus = 'idle' } = appQueryCache.getQueryState(queryKey) ?? {};
+  // What the page has read since it asked for the change, or reads just now, may be older than this answer, or know more.
+  const isInDoubt = fetchStatus !== 'idle' || dataUpdatedAt > whenAsked(answer).at;
+  await appQueryCache.cancelQueries(query);
+  if (!isInDoubt || data === undefined) appQueryCache.setQueryData(queryKey, answer);
+  if (isInDoubt) await appQueryCache.invalidateQueries(query);
+  else noteShown(queryKey, answer);
 }
 
 /** For queries that hold an answer beside others: its live events need not be followed there. */

@@ -75,6 +75,37 @@ test('the answer to the page’s own change is not read a second time; news of o
   vi.unstubAllGlobals();
 });
 
+test.each([
+  ['has been read since', 20],
+  ['is being read', 400],
+])(
+  'a late answer to the page’s own change takes nothing of a colleague’s away that %s',
+  async (_, readMs) => {
+    const ticket = { status: 'open', priority: 'normal' };
+    vi.stubGlobal('fetch', async (_path: string, { method }: RequestInit) => {
+      if (method === 'PATCH') ticket.status = 'done';
+      const answer = Response.json(ticket);
+      await new Promise((resolve) => setTimeout(resolve, method === 'PATCH' ? 500 : readMs));
+      return answer;
+    });
+    const query = {
+      queryKey: ['varno', 'ticket'] as const,
+      queryFn: () => apiRequest<typeof ticket>('GET', '/tickets/t1'),
+      meta: { staleOn: { ticket: true } } as const,
+    };
+    const observer = new QueryObserver(appQueryCache, query);
+    observer.subscribe(() => {});
+    await vi.advanceTimersByTimeAsync(1000);
+    void apiRequest<object>('PATCH', '/tickets/t1').then((answer) => showAnswer(query, answer));
+    await vi.advanceTimersByTimeAsync(100);
+    ticket.priority = 'high';
+    createRefresher().after({ type: 'ticket', ticketId: 't1', change: 'of a colleague' });
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(observer.getCurrentResult().data).toEqual({ status: 'done', priority: 'high' });
+    vi.unstubAllGlobals();
+  },
+);
+
 test('a steady flow of events keeps the screen moving, and one slow query holds up no other', async () => {
   const tickets = await show('tickets', 200, { ticket: true });
   const counts = await show('counts', 20, { ticket: true });
