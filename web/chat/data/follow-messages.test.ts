@@ -94,6 +94,22 @@ test('a message whose reading failed is asked for again', async () => {
   expect(loaded()?.at(-1)).toBe('The kettle is on.');
 });
 
+test('an answer that comes late takes back nothing of a message that has changed again', async () => {
+  await later();
+  vi.spyOn(window, 'fetch').mockImplementationOnce(async (path) => {
+    const answer = Response.json(answerTo(path as string));
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    return answer;
+  });
+  for (const text of ['Tea at four', 'Tea at five']) {
+    texts[119] = text;
+    news('m120');
+    await later();
+  }
+  await later(500);
+  expect(loaded()?.at(-1)).toBe('Tea at five');
+});
+
 test('words that are deleted also go from the answers that quote them', async () => {
   await later();
   texts[98] = 'My password is tea';

@@ -1,6 +1,7 @@
 /** Changes to the messages that the page holds. Screens that show them follow. */
 import type { QueryKey } from '@tanstack/react-query';
 import type { ChatMessage, ChatThread } from '#shared/records/chat.ts';
+import { whenAsked } from '#web/foundation/api.ts';
 import { appQueryCache, noteShown } from '#web/foundation/query-cache.ts';
 import { messagesKey, threadQuery } from './queries.ts';
 import { type Stretch, withMessage, withQuotes } from './stretch.ts';
@@ -22,8 +23,15 @@ export function changeEveryStretch(conversationId: string, change: Change): void
   for (const { queryKey } of loaded) changeStretch(queryKey, change);
 }
 
+/** The turn in which the page asked for what it shows of a message, where that did not come with others. */
+const shownTurns = new Map<string, number>();
+
 /** Shows a message as it is now, wherever it is loaded or follows what is loaded. */
 export function takeMessage(message: ChatMessage): void {
+  const { turn } = whenAsked(message);
+  // On a bad line, a later answer was quicker.
+  if (turn < (shownTurns.get(message.id) ?? 0)) return;
+  shownTurns.set(message.id, turn);
   changeEveryStretch(message.conversationId, (stretch) => withQuotes(withMessage(stretch, message), message));
   noteShownInAll(message);
 }
