@@ -149,14 +149,16 @@ export function ChannelEditDialog({ conversation, onClose }: ChannelEditDialogPr
 
 type Typed = { name: string; description: string; announceJoins: boolean; private: boolean };
 
-/** Only what the person may change, and a name and who finds the channel only when they did. */
+/** Only what the person changed here: colleagues may have written something else into the other fields meanwhile. */
 export function changesOf(
-  { can, ...before }: Pick<Conversation, 'can' | 'name' | 'private'>,
+  before: Pick<Conversation, 'can' | 'name' | 'description' | 'announceJoins' | 'private'>,
   { name, description, announceJoins, private: isPrivate }: Typed,
 ): ChannelChanges {
+  const { can } = before;
   const slug = channelSlug(name);
   return {
-    ...(can.manage && { description, announceJoins }),
+    ...(can.manage && description !== (before.description ?? '') && { description }),
+    ...(can.manage && announceJoins !== before.announceJoins && { announceJoins }),
     ...(can.rename && slug !== before.name && { name: slug }),
     ...(can.rename && isPrivate !== before.private && { private: isPrivate }),
   };
