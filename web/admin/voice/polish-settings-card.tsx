@@ -38,6 +38,8 @@ export function PolishSettingsCard() {
     },
     onError: (_, __, before) => {
       if (before) appQueryCache.setQueryData(polishSettingsQuery.queryKey, before);
+      // Without an answer it may have been saved all the same.
+      void appQueryCache.invalidateQueries(polishSettingsQuery);
     },
   });
   if (!settings?.available) return null;

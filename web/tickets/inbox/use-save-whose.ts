@@ -19,6 +19,8 @@ export function useSaveWhose() {
     },
     onError: (error, _, before) => {
       appQueryCache.setQueryData(queryKey, before);
+      // Without an answer it may have been saved all the same.
+      void appQueryCache.invalidateQueries({ queryKey });
       tellFailure(error);
     },
   });

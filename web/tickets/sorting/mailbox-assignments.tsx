@@ -30,10 +30,9 @@ export function MailboxAssignments({ people }: { people: readonly Person[] }) {
   const [pending, setPending] = useState<Readonly<Record<string, MailboxAssignment>>>({});
   const saving = useMutation({
     mutationFn: ({ id, choice }: { id: string; choice: MailboxAssignment }) => saveAssignment(id, choice),
-    onSuccess: (_, { id }) => {
-      setPending(({ [id]: _saved, ...others }) => others);
-      toast(translate('Saved'));
-    },
+    onSuccess: () => toast(translate('Saved')),
+    // What could not be saved does not look as if it held.
+    onSettled: (_, __, { id }) => setPending(({ [id]: _over, ...others }) => others),
   });
   const rememberFocus = useFocusBack(saving.isPending);
   if (mailboxes.length === 0) return null;

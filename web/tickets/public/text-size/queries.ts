@@ -36,6 +36,8 @@ export async function setEmailTextSize(size: EmailTextSize): Promise<void> {
     await apiRequest('PUT', '/me/text-size', { size });
   } catch {
     show(previous);
+    // Without an answer it may have been saved all the same.
+    void appQueryCache.invalidateQueries({ queryKey });
   }
 }
 
