@@ -125,7 +125,7 @@ function DraftTaskRow({ task }: { task: Task }) {
     <div className={style.task}>
       <div className={style.top}>
         {status === 'done' && <Badge tone="good">{translate('Done')}</Badge>}
-        <TaskTitle title={task.title} onRename={(title) => changing.mutate({ task: { title } })} />
+        <TaskTitle title={task.title} onRename={(title) => changing.mutateAsync({ task: { title } })} />
         {client && (
           <Badge tone="mint">
             <span dir="auto">{client.name}</span>
@@ -177,13 +177,25 @@ function DraftTaskRow({ task }: { task: Task }) {
   );
 }
 
-function TaskTitle({ title, onRename }: { title: string; onRename: (title: string) => void }) {
+/** A new name stays in its box until it is saved. */
+function TaskTitle({ title, onRename }: { title: string; onRename: (title: string) => Promise<unknown> }) {
   const [draft, setDraft] = useState<string | null>(null);
   const button = useRef<HTMLButtonElement>(null);
-  const finish = (typed: string | null) => {
-    setDraft(null);
-    const changed = typed?.trim().slice(0, taskLimits.title);
-    if (changed && changed !== title) onRename(changed);
+  const isSaving = useRef(false);
+  const finish = async (typed: string) => {
+    if (isSaving.current) return;
+    const changed = typed.trim().slice(0, taskLimits.title);
+    isSaving.current = true;
+    // A toast tells why it failed.
+    const isDone =
+      !changed ||
+      changed === title ||
+      (await onRename(changed).then(
+        () => true,
+        () => false,
+      ));
+    isSaving.current = false;
+    if (isDone) setDraft((now) => (now === typed ? null : now));
   };
   if (draft === null) {
     return (
@@ -207,12 +219,12 @@ function TaskTitle({ title, onRename }: { title: string; onRename: (title: strin
       maxLength={taskLimits.title}
       value={draft}
       onChange={({ target }) => setDraft(target.value)}
-      onBlur={() => finish(draft)}
+      onBlur={() => void finish(draft)}
       onKeyDown={(event) => {
         if (event.nativeEvent.isComposing) return;
         if (event.key === 'Enter') {
           event.preventDefault();
-          finish(draft);
+          void finish(draft);
         }
         if (event.key !== 'Escape') return;
         // The dialog around it stays.
