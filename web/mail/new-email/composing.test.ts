@@ -69,8 +69,13 @@ test('what another window writes into an e-mail while it is sent goes on as one 
   expect(texts()).toEqual(['We come at ten.']);
   open().set((email) => ({ ...email, text: 'We come at ten. Or at nine.', changedAt: 'later' }));
   if (form) partFromSent(form, sent);
-  expect(open().get()).toBe(sent);
-  expect(texts()).toContain('We come at ten. Or at nine.');
+  expect(open().get()).toMatchObject({ text: sent.text, changedAt: sent.changedAt });
+  // Undone, it is sent once more.
+  open().set((email) => ({ ...email, text: 'We come at eight.', changedAt: 'much later' }));
+  if (form) partFromSent(form, sent);
+  expect(texts()).toEqual(
+    expect.arrayContaining(['We come at ten. Or at nine.', 'We come at eight.', 'We come at ten.']),
+  );
 });
 
 test('a draft opens as this device has changed it, and knows what was seen of it', () => {

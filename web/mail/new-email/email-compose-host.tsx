@@ -48,7 +48,7 @@ function ComposerWithDrafts(props: Composing) {
   const goOn = useEffectEvent(() => {
     closeComposer();
     const rest = restOf(props.form);
-    if (isWritten(rest.store.get())) composing.set({ form: rest, isBack: true });
+    if (rest && isWritten(rest.store.get())) composing.set({ form: rest, isBack: true });
   });
   useEffect(() => {
     if (isHeld) goOn();

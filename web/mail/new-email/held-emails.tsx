@@ -50,7 +50,7 @@ export function useTellHeld(): (form: EmailForm, isAgain?: boolean) => void {
       form.store.set((email) => ({ ...email, held: email.held && { ...email.held, isTakenBack: true } }));
       try {
         await undoEmail(holdId);
-        form.store.set((email) => ({ ...email, held: null, clientKey: null, draft: null }));
+        form.store.set((email) => ({ ...email, held: null, clientKey: null, draft: null, rest: null }));
         if (!isLate && isStillHere()) open();
         // By now the person is at something else.
         else toast(translate('The email was not sent'), 'ok', { label: translate('Open'), onClick: open });

@@ -34,6 +34,8 @@ export type UnsentEmail = {
   triedAt: string | null;
   /** It waits on the server, and Undo brings it back. `isTakenBack`: that was asked, and the answer may be lost. */
   held: (NonNullable<NewEmailResult['held']> & { isTakenBack?: boolean }) | null;
+  /** The name of the e-mail that another window's words became: they were written into this one while it was sent. */
+  rest: string | null;
   /** When somebody typed in it last. */
   changedAt: string;
 };
@@ -53,6 +55,7 @@ export const NOTHING: UnsentEmail = {
   clientKey: null,
   triedAt: null,
   held: null,
+  rest: null,
   changedAt: '',
 };
 
@@ -71,16 +74,19 @@ export function newForm(writer: string, content: Partial<UnsentEmail> = {}): Ema
   return form;
 }
 
-/** What somebody wrote into an e-mail in another window while it was sent. */
-export const restOf = ({ name }: EmailForm): EmailForm => formNamed(`${name}.rest`);
-
-/** From then on that is an e-mail of its own. */
-export function partFromSent(form: EmailForm, sent: UnsentEmail): void {
-  const { store } = form;
+/** What somebody writes into an e-mail in another window while it is sent is an e-mail of its own from then on. */
+export function partFromSent({ name, store }: EmailForm, sent: UnsentEmail): void {
   const written = store.get();
   if (written.changedAt === sent.changedAt) return;
-  restOf(form).store.set({ ...written, draft: null, clientKey: null, triedAt: null });
-  store.set(sent);
+  // Undone and sent again, it can have several.
+  const rest = formNamed(`${name}.${crypto.randomUUID()}`);
+  rest.store.set({ ...written, draft: null, clientKey: null, triedAt: null, rest: null });
+  store.set({ ...sent, rest: rest.name });
+}
+
+export function restOf({ store }: EmailForm): EmailForm | null {
+  const { rest } = store.get();
+  return rest === null ? null : formNamed(rest);
 }
 
 /** All that the device has, the latest first. */
