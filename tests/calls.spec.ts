@@ -54,6 +54,10 @@ test('a second caller is answered while the first one holds, and two calls becom
   await button(ben, 'Merge calls').click();
   await button(ben, 'Merge').click();
   for (const person of [ann, ben, cat]) await expect(person.page.getByText('3 people')).toBeVisible();
+  await button(ann, 'Show Cat large').press('Enter');
+  await expect(button(ann, 'Show everyone the same size')).toBeFocused();
+  await ann.page.keyboard.press('Enter');
+  await expect(button(ann, 'Show Cat large')).toBeFocused();
 
   await button(ben, 'Leave call').click();
   await button(cat, 'Leave call').click();

@@ -7,7 +7,7 @@ import {
   RectangleVertical,
   SwitchCamera,
 } from 'lucide-react';
-import { useEffect, useId, useState } from 'react';
+import { useEffect, useId, useRef, useState } from 'react';
 import type { Call } from '#shared/records/calls.ts';
 import { callAnnouncementText } from '#shared/vocabulary/meetings.ts';
 import { type CallState, useCallStore } from '#web/foundation/call-state.ts';
@@ -55,6 +55,7 @@ export function FullCall({ call, sibbo, onMinimize }: FullCallProps) {
   const [speakerView, setSpeakerView] = useState(false);
   const [pinned, setPinned] = useState<string | null>(null);
   const [hasSheet, setSheet] = useState(false);
+  const hideButton = useRef<HTMLButtonElement>(null);
 
   const inRoom = roomTiles(call, state.people, translate('Someone'));
   const layout = useLayout(call, inRoom, { speakerView, pinned });
@@ -73,7 +74,10 @@ export function FullCall({ call, sibbo, onMinimize }: FullCallProps) {
   const { isTurned, turn } = useTurning(isPresenting || hasCamera);
   useFullMark();
 
+  /** Whoever was large has the focus again among the others. */
+  const [wasLarge, setWasLarge] = useState<string>();
   const showSame = () => {
+    if (layout.mode === 'speaker') setWasLarge(layout.stage.identity);
     setPinned(null);
     setSpeakerView(false);
   };
@@ -105,7 +109,12 @@ export function FullCall({ call, sibbo, onMinimize }: FullCallProps) {
             <IconButton label={translate('Minimize')} icon={<Minimize2 />} onClick={onMinimize} />
           )}
           {canHide && (
-            <IconButton label={translate('Hide controls')} icon={<EyeOff />} onClick={hideControls} />
+            <IconButton
+              ref={hideButton}
+              label={translate('Hide controls')}
+              icon={<EyeOff />}
+              onClick={hideControls}
+            />
           )}
           <div className={style.title}>
             <CallTitle call={call} layout={layout} count={inRoom.length} state={state} />
@@ -144,7 +153,7 @@ export function FullCall({ call, sibbo, onMinimize }: FullCallProps) {
         )}
         <HeldCallPanel />
         <CallNotes call={call} state={state} listener={sibbo.status} />
-        <Stage layout={layout} call={call} state={state} onPin={setPinned} onShowSame={showSame} />
+        <Stage {...{ layout, call, state, wasLarge }} onPin={setPinned} onShowSame={showSame} />
         <div className={style.foot}>
           {isPresenting && layout.strip.length > 0 && (!isBoard || hasCamera) && (
             <div className={style.strip}>
@@ -171,7 +180,11 @@ export function FullCall({ call, sibbo, onMinimize }: FullCallProps) {
             // Whoever hid them by hand has lost the key that they pressed.
             autoFocus={!isPresenting}
             className={style.show}
-            onClick={showControls}
+            onClick={() => {
+              showControls();
+              // It is in sight once they are.
+              requestAnimationFrame(() => hideButton.current?.focus({ preventScroll: true }));
+            }}
           >
             {translate('Show controls')}
           </Button>
@@ -255,13 +268,15 @@ type StageProps = {
   layout: CallLayout;
   call: Call;
   state: CallState;
+  wasLarge: string | undefined;
   onPin: (identity: string) => void;
   onShowSame: () => void;
 };
 
-function Stage({ layout, call, state, onPin, onShowSame }: StageProps) {
+function Stage({ layout, call, state, wasLarge, onPin, onShowSame }: StageProps) {
   const pickOf = ({ identity, isLocal, name }: CallTileData) => ({
     label: isLocal ? translate('Show yourself large') : translate('Show {name} large', { name }),
+    takesFocus: layout.mode === 'gallery' && identity === wasLarge,
     onPick: () => onPin(identity),
   });
   switch (layout.mode) {
@@ -273,9 +288,14 @@ function Stage({ layout, call, state, onPin, onShowSame }: StageProps) {
       return (
         <div className={style.speaker}>
           <CallTile
+            key={layout.stage.identity}
             tile={layout.stage}
             avatarSize={150}
-            pick={{ label: translate('Show everyone the same size'), onPick: onShowSame }}
+            pick={{
+              label: translate('Show everyone the same size'),
+              takesFocus: true,
+              onPick: onShowSame,
+            }}
           />
           <div className={style.strip}>
             {layout.strip.map((tile) => (

@@ -3,6 +3,7 @@ import { useLayoutEffect, useRef } from 'react';
 import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
 import { PersonAvatar } from '#web/foundation/people.tsx';
+import { takeLostFocus } from '#web/foundation/ui/take-lost-focus.ts';
 import { translate, withCommas } from '#web/foundation/words.ts';
 import { calls } from '../store/calls.ts';
 import { callTileColours } from './colours.ts';
@@ -79,8 +80,8 @@ type CallTileProps = {
   tile: CallTileData;
   avatarSize: number;
   className?: string;
-  /** What pressing it does. */
-  pick?: { label: string; onPick: () => void } | undefined;
+  /** What pressing it does. `takesFocus`: it comes in the place of the tile that somebody pressed. */
+  pick?: { label: string; takesFocus: boolean; onPick: () => void } | undefined;
 };
 
 export function CallTile({ tile, avatarSize, className, pick }: CallTileProps) {
@@ -116,7 +117,13 @@ export function CallTile({ tile, avatarSize, className, pick }: CallTileProps) {
         {speaking && !showsCamera(tile) && <TalkingBars />}
       </p>
       {pick && !waiting && (
-        <button type="button" aria-label={pick.label} title={pick.label} onClick={pick.onPick} />
+        <button
+          ref={pick.takesFocus ? takeLostFocus : undefined}
+          type="button"
+          aria-label={pick.label}
+          title={pick.label}
+          onClick={pick.onPick}
+        />
       )}
     </section>
   );
