@@ -79,6 +79,8 @@ test('anybody joins with a code, writes, votes and is led', async ({ team, brows
     await page.getByRole('spinbutton', { name: 'Minutes' }).fill('1.5');
     await page.getByRole('button', { name: 'Start', exact: true }).click();
     for (const one of [page, visitor]) await expect(one.getByRole('timer')).toContainText('1:');
+    // The menu with its button is gone, and the board's keys work at once.
+    await expect(stageOf(page)).toBeFocused();
   });
 
   await test.step('the host turns the page while the visitor writes', async () => {

@@ -7,7 +7,9 @@ import { isPhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { useDocumentTitle } from '#web/foundation/ui/page.tsx';
+import { takeLostFocus } from '#web/foundation/ui/take-lost-focus.ts';
 import { ToastHost } from '#web/foundation/ui/toasts.tsx';
+import { useFocusStays } from '#web/foundation/ui/use-focus-stays.ts';
 import { translate } from '#web/foundation/words.ts';
 import { DeleteBoardDialog } from '../list/delete-board-dialog.tsx';
 import { presentPeople } from '../people/person-name.ts';
@@ -77,11 +79,6 @@ export function BoardScreen(props: Props) {
   return <OpenBoard {...props} />;
 }
 
-/** It went with the board. */
-function takeLostFocus(heading: HTMLElement | null): void {
-  if (document.activeElement === document.body) heading?.focus({ preventScroll: true });
-}
-
 type InsteadProps = { title: string; text: string; hasBack: boolean; children?: ReactNode };
 
 function Instead({ title, text, hasBack, children }: InsteadProps) {
@@ -112,6 +109,7 @@ function OpenBoard({ store, boardKey, boardId, publicMode, inCall, followPerson 
   const [chosen, setChosen] = useState<PanelName | null>();
   const [isDeleting, setIsDeleting] = useState(false);
   const [isFinishing, setFinishing] = useState(false);
+  useFocusStays(screen, stageOf);
   useFollowing(store, followPerson);
   useLeading(store, inCall && followPerson === undefined);
   const preset = publicMode || inCall || isPhoneLayout() || hasSibbo ? null : 'people';
@@ -149,11 +147,7 @@ function OpenBoard({ store, boardKey, boardId, publicMode, inCall, followPerson 
           <SidePanel
             {...{ store, boardKey, boardId, publicMode, panel }}
             onPanel={setChosen}
-            onClose={() => {
-              setChosen(null);
-              // The board's keys work at once.
-              screen.current?.querySelector<HTMLElement>('.board-stage')?.focus({ preventScroll: true });
-            }}
+            onClose={() => setChosen(null)}
             onDelete={inCall ? undefined : askToDelete}
           />
         )}
@@ -171,6 +165,9 @@ function OpenBoard({ store, boardKey, boardId, publicMode, inCall, followPerson 
     </section>
   );
 }
+
+/** Where whoever closes something goes on. */
+const stageOf = (screen: HTMLElement) => screen.querySelector<HTMLElement>('.board-stage');
 
 /** Once for each person: whoever stops following them by hand is not brought back. */
 function useFollowing(store: BoardStore, personId: string | undefined): void {

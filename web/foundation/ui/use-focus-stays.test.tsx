@@ -1,11 +1,11 @@
 import { act, render, screen } from '@testing-library/react';
 import { useRef } from 'react';
 import { expect, test } from 'vitest';
-import { useKeptFocus } from './use-kept-focus.ts';
+import { useFocusStays } from './use-focus-stays.ts';
 
 function Card({ asks }: { asks: boolean }) {
   const frame = useRef<HTMLElement>(null);
-  useKeptFocus(frame);
+  useFocusStays(frame);
   return (
     <section ref={frame} tabIndex={-1} aria-label="Game">
       {asks && <button type="button">Accept draw</button>}

@@ -1,18 +1,23 @@
 import { type RefObject, useEffect } from 'react';
 
+const itself = (around: HTMLElement) => around;
+
 /**
- * What has the focus may go, by its own press or by what another player does. Then the card takes the focus: whoever plays by
- * keyboard does not begin at the top of the page again.
+ * What has the focus may go, by its own press or by what somebody else does. Then what it stood in takes the focus: whoever
+ * works by keyboard does not begin at the top of the page again. `next`: who takes it instead.
  */
-export function useKeptFocus(card: RefObject<HTMLElement | null>): void {
+export function useFocusStays(
+  around: RefObject<HTMLElement | null>,
+  next: (around: HTMLElement) => HTMLElement | null = itself,
+): void {
   useEffect(() => {
-    const frame = card.current;
+    const frame = around.current;
     if (!frame) return undefined;
     let held: Node | null = null;
     const watcher = new MutationObserver(() => {
       if (!held || held.isConnected) return;
       held = null;
-      if (document.activeElement === document.body) frame.focus({ preventScroll: true });
+      if (document.activeElement === document.body) next(frame)?.focus({ preventScroll: true });
     });
     const take = ({ target }: FocusEvent) => {
       held = target as Node;
@@ -32,5 +37,5 @@ export function useKeptFocus(card: RefObject<HTMLElement | null>): void {
       frame.removeEventListener('focusin', take);
       frame.removeEventListener('focusout', leave);
     };
-  }, [card]);
+  }, [around, next]);
 }

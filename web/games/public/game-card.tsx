@@ -4,12 +4,12 @@ import type { CardProps } from '#web/chat/public/in-chat.ts';
 import look from '#web/foundation/look/card.module.css';
 import { classes } from '#web/foundation/look/classes.ts';
 import { Badge } from '#web/foundation/ui/badge.tsx';
+import { useFocusStays } from '#web/foundation/ui/use-focus-stays.ts';
 import { translate } from '#web/foundation/words.ts';
 import { GameButton } from '../card/game-button.tsx';
 import style from '../card/game-card.module.css';
 import { gameStatus, metaText, resultText } from '../card/game-words.ts';
 import { useGame } from '../card/use-game.ts';
-import { useKeptFocus } from '../card/use-kept-focus.ts';
 import { gameAbout, gameName, recessGameIcons } from '../catalogue.ts';
 import { TwoPlayerGameBoard } from '../kinds/two-player-game-board.tsx';
 import type { GameAction } from '../queries.ts';
@@ -22,7 +22,7 @@ export function GameCard({ card, message }: GameCardProps) {
   const { kind, state } = game;
   const status = gameStatus(game);
   const frame = useRef<HTMLElement>(null);
-  useKeptFocus(frame);
+  useFocusStays(frame);
   const Icon = recessGameIcons[kind];
   const result = state === 'finished' ? resultText(game) : undefined;
 

@@ -7,11 +7,11 @@ import { classes } from '#web/foundation/look/classes.ts';
 import { useMe } from '#web/foundation/me.tsx';
 import { onThisClock } from '#web/foundation/server-clock.ts';
 import { Badge } from '#web/foundation/ui/badge.tsx';
+import { useFocusStays } from '#web/foundation/ui/use-focus-stays.ts';
 import { useInSight } from '#web/foundation/ui/use-in-sight.ts';
 import { translate } from '#web/foundation/words.ts';
 import { GameButton } from '../card/game-button.tsx';
 import card from '../card/game-card.module.css';
-import { useKeptFocus } from '../card/use-kept-focus.ts';
 import { gameAbout, gameName, recessGameIcons } from '../catalogue.ts';
 import style from '../group/group-game.module.css';
 import { GroupGameBoard } from '../group/group-game-board.tsx';
@@ -25,7 +25,7 @@ type GroupGameCardProps = Pick<CardProps<GroupGame>, 'card' | 'message'>;
 /** A game for everybody in the conversation, with what the viewer may do in it now. */
 export function GroupGameCard({ card: given, message }: GroupGameCardProps) {
   const frame = useRef<HTMLElement>(null);
-  useKeptFocus(frame);
+  useFocusStays(frame);
   const isInSight = useInSight(frame);
   const { game, act, acting, send } = useGroupGame(message.id, given, isInSight);
   const { kind, life, host, players, can } = game;
