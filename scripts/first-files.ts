@@ -3,7 +3,7 @@
  * over a new version of the app. People who join a board or a presentation on their phones load what their page needs,
  * and then the board or the slides, but not the app around it; visitors of a website load its chat and nothing else.
  */
-import { resolve } from 'node:path';
+import { dirname, resolve } from 'node:path';
 import type { Rolldown } from 'vite';
 
 type Graph = { getModuleInfo: (id: string) => Rolldown.ModuleInfo | null };
@@ -43,8 +43,12 @@ const neededBy = (page: string, name: string) => ({
   tags: FIRST,
 });
 
-/** These stay out of the app's files: or its visitors would load those, and people at work theirs. */
+/**
+ * These stay out of the app's files: or its visitors would load those, and people at work theirs. Not icons: a later page of the
+ * app that has the same one would take it, and visitors would load that page.
+ */
 const isForVisitorsOnly = (id: string, graph: Graph) =>
+  !id.includes('/lucide-react/') &&
   isNeededBy('web/visitors.html', id, graph) &&
   !['web/index.html', 'web/join.html'].some((page) => isNeededBy(page, id, graph));
 
@@ -78,8 +82,35 @@ const controls = {
 function modulesFrom(first: string, graph: Graph): ReadonlySet<string> {
   const found = new Set([first]);
   // A set also goes through what is added on the way.
-  for (const id of found) for (const next of graph.getModuleInfo(id)?.importedIds ?? []) found.add(next);
+  for (const id of found) for (const next of importsOf(id, graph)) found.add(next);
   return found;
+}
+
+const ICONS = '/lucide-react.mjs';
+
+/** The icons' library leads from each page to all of them. A page needs those that it names. */
+function importsOf(id: string, graph: Graph): string[] {
+  const { code, importedIds = [] } = graph.getModuleInfo(id) ?? {};
+  if (id.endsWith(ICONS)) return [];
+  const library = importedIds.find((next) => next.endsWith(ICONS));
+  if (!code || !library) return importedIds;
+  const names = /import \{([^}]*)\} from "lucide-react"/.exec(code)?.[1] ?? '';
+  const files = iconFiles(library, graph);
+  return [
+    ...importedIds,
+    ...names.split(',').flatMap((name) => files.get(name.trim().split(' ')[0] ?? '') ?? []),
+  ];
+}
+
+function iconFiles(library: string, graph: Graph): ReadonlyMap<string, string> {
+  const lines = graph.getModuleInfo(library)?.code?.matchAll(/export \{(.*)\} from '(.*)'/g) ?? [];
+  return new Map(
+    [...lines].flatMap(([, names = '', path = '']) =>
+      names
+        .split(',')
+        .map((name) => [name.replace('default as', '').trim(), resolve(dirname(library), path)]),
+    ),
+  );
 }
 
 /**
