@@ -158,7 +158,7 @@ test('in each conversation messages leave in their order, past files that take l
 test('a failure is told to who has gone elsewhere, with the way back; words go without a file that cannot', async () => {
   const lost = batchOf(() => Promise.reject(new Error('Too large.')));
   const batch = { ...lost, withoutLost: () => ({ lost: ['plan.pdf'] }) };
-  const stop = showPlace(place);
+  const stop = showPlace(place, toast);
   void sendMessages(place, [{ text: 'Plans', batch }], toast);
   await later();
   expect(toast).not.toHaveBeenCalled();
@@ -173,6 +173,20 @@ test('a failure is told to who has gone elsewhere, with the way back; words go w
   expect(text).toBe('Your message in #tea was not sent.');
   action.onClick();
   expect(takeNavigate()).toBe('/app/chat/tea');
+});
+
+test('whoever leaves a thread in which their answer failed is told, with the way back', async () => {
+  const thread = { ...place, parentId: 'm1' };
+  const stop = showPlace(thread, toast);
+  void sendMessages(thread, [{ text: 'Two sugars' }], toast);
+  await later();
+  posts[0]?.answer(Response.json({}, { status: 500 }));
+  await later();
+  expect(toast).not.toHaveBeenCalled();
+  stop();
+  const [[, , action]] = toast.mock.calls as unknown as [[string, string, { onClick: () => void }]];
+  action.onClick();
+  expect(takeNavigate()).toBe('/app/chat/tea?thread=m1');
 });
 
 test('what its writer left behind in another organization goes once they are back, and nobody is told that it failed', async () => {

@@ -255,13 +255,21 @@ const shownPlaces = new Set<ShownPlace>();
 type ShownPlace = Pick<WritingPlace, 'conversationId' | 'parentId'>;
 
 /** Returns what ends it. */
-export function showPlace(place: ShownPlace): () => void {
+export function showPlace(place: ShownPlace, toast: Toast): () => void {
   shownPlaces.add(place);
-  return () => void shownPlaces.delete(place);
+  return () => {
+    shownPlaces.delete(place);
+    if (place.parentId === null || isShown(place)) return;
+    // Nobody comes by a thread again, as they do by a conversation.
+    const left = pending.get().findLast((message) => message.failed && isSamePlace(message, place));
+    if (left && left.writerId === shownMember.get()) tellOfFailure(left, toast);
+  };
 }
 
-const isShown = ({ conversationId, parentId }: ShownPlace) =>
-  [...shownPlaces].some((shown) => shown.conversationId === conversationId && shown.parentId === parentId);
+const isSamePlace = (a: ShownPlace, b: ShownPlace) =>
+  a.conversationId === b.conversationId && a.parentId === b.parentId;
+
+const isShown = (place: ShownPlace) => [...shownPlaces].some((shown) => isSamePlace(shown, place));
 
 /** Whoever has gone on to something else would not see it. */
 function tellOfFailure({ conversationId, parentId, clientKey }: PendingMessage, toast: Toast): void {

@@ -35,7 +35,7 @@ export function useMessageSender(
   const toast = useToast();
   const writerId = useMe().me.membership?.id ?? '';
   useEffect(() => restoreMessages(writerId, toast), [writerId, toast]);
-  useEffect(() => showPlace({ conversationId, parentId }), [conversationId, parentId]);
+  useEffect(() => showPlace({ conversationId, parentId }, toast), [conversationId, parentId, toast]);
 
   const all = useSyncExternalStore(subscribePending, allPending);
   const pending = useMemo(
