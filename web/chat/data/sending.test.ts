@@ -155,6 +155,18 @@ test('in each conversation messages leave in their order, past files that take l
   expect(sent().at(-1)).toBe('Three');
 });
 
+test('a message whose answer got lost goes again by itself, before those behind it', async () => {
+  void sendMessages(place, [{ text: 'One' }], toast);
+  void sendMessages(place, [{ text: 'Two' }], toast);
+  await later();
+  posts[0]?.answer(Response.error());
+  await later(1000);
+  expect(posts.map(({ body }) => body)).toEqual([posts[0]?.body, posts[0]?.body]);
+  accept(posts[1] as Post);
+  await later();
+  expect([states(), posts[2]?.body.text]).toEqual([['Two'], 'Two']);
+});
+
 test('a failure is told to who has gone elsewhere, with the way back; words go without a file that cannot', async () => {
   const lost = batchOf(() => Promise.reject(new Error('Too large.')));
   const batch = { ...lost, withoutLost: () => ({ lost: ['plan.pdf'] }) };

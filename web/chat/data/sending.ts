@@ -5,6 +5,7 @@
 import type { SentMessage } from '#shared/records/chat.ts';
 import { conversationPath } from '#shared/vocabulary/paths.ts';
 import { ApiError, isOthersTurn, shownMember } from '#web/foundation/api.ts';
+import { askAgain } from '#web/foundation/ask-again.ts';
 import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { askBeforeLeaving } from '#web/foundation/device/ask-before-leaving.ts';
@@ -170,7 +171,10 @@ async function deliver(message: PendingMessage, toast: Toast): Promise<void> {
   if (!isOnItsWay(clientKey)) return;
   const waiting = new AbortController();
   try {
-    const answer = postMessage(conversationId, await bodyOf(message));
+    const body = await bodyOf(message);
+    // No more once the time has run out: its writer may have discarded it by then.
+    const until = Date.now() + SEND_TIMEOUT_MS / 2;
+    const answer = askAgain(() => postMessage(conversationId, body), { until });
     // It counts however late it comes.
     answer.then(arrived, () => {});
     tellOfPeople(await Promise.race([answer, timeOut(waiting.signal)]), toast);
