@@ -1,4 +1,5 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react';
+import { isLookedAt } from '#web/foundation/looking.ts';
 
 /**
  * What comes while somebody looks at the newest message is nothing new to them: before it is painted, `onSeen` hears of it.
@@ -13,7 +14,7 @@ export function useSeenLive(
   const keepsLine = useRef(hadNews || hasLine);
   useLayoutEffect(() => {
     if (!hasLine || keepsLine.current) return;
-    if (isAtEnd.current && document.visibilityState === 'visible') onSeen();
+    if (isAtEnd.current && isLookedAt()) onSeen();
     else keepsLine.current = true;
   });
 }
