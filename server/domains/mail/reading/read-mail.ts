@@ -1,6 +1,6 @@
 /** Reads an e-mail as mail servers hand it out. */
 import { createHash } from 'node:crypto';
-import { type AddressObject, type Attachment, type ParsedMail } from 'mailparser';
+import type { AddressObject, Attachment, ParsedMail } from 'mailparser';
 import { emailAddress } from '#shared/rules/form.ts';
 import { downloadName, type FileKind } from '#shared/vocabulary/files.ts';
 import { isAutomatic, isAutomaticAnswer } from './automatic-mail.ts';
