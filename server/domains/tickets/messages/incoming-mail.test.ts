@@ -280,12 +280,19 @@ test.each(['text/plain', 'text/plain; charset="us-ascii"'])(
   async (type) => {
     const { take, newest } = makeCompany();
     const headers = { From: 'Jörg <joerg@mail.example>', Subject: 'Grüße', 'Content-Type': type };
-    const mail = rawMail(headers, 'Schöne Grüße');
-    await take(Buffer.from(mail.toString(), 'latin1'));
+    const words = 'Schöne Grüße in charset=us-ascii';
+    await take(Buffer.from(rawMail(headers, words).toString(), 'latin1'));
     const { subject, customer, messages } = await newest();
-    expect([subject, customer?.name, messages[0]?.text]).toEqual(['Grüße', 'Jörg', 'Schöne Grüße']);
+    expect([subject, customer?.name, messages[0]?.text]).toEqual(['Grüße', 'Jörg', words]);
   },
 );
+
+test('one broken letter leaves all others of an e-mail as they are', async () => {
+  const { take, newest } = makeCompany();
+  const mail = rawMail({ 'Content-Type': 'text/plain' }, 'Schöne Grüße');
+  await take(Buffer.concat([mail, Buffer.from([0xc3])]));
+  expect((await newest()).messages[0]?.text).toContain('Schöne Grüße');
+});
 
 test('an answer never goes to several addresses that somebody wrote into one', async () => {
   const { take, newest } = makeCompany();
