@@ -65,6 +65,17 @@ test('a colleague’s message is counted without a reload', async ({ team }) => 
   await expect(sidebar(ann.page).getByRole('link', { name: 'tea 1 unread' })).toBeVisible();
 });
 
+test('the open one of many conversations is in sight, and Tab leads there', async ({ team }) => {
+  const ann = await team.join('Ann');
+  const ids = Array.from({ length: 60 }, (_, place) =>
+    makeConversation([ann], { name: `room-${place + 10}` }),
+  );
+  await ann.page.goto(`/app/chat/${ids[55]}`);
+  const link = ann.page.getByRole('link', { name: 'room-65' });
+  await expect(link).toBeInViewport();
+  await expect(link).toHaveJSProperty('tabIndex', 0);
+});
+
 test('a guest sees the conversations they are in, and few places', async ({ team }) => {
   const gus = await team.join('Gus', 'guest');
   makeConversation([await team.join('Ann')], { name: 'tea' });

@@ -10,12 +10,12 @@ const CONTROLS = 'li :is(a, button)';
  */
 export function walkConversations(list: HTMLElement | null): (() => void) | undefined {
   if (!list) return undefined;
-  let stop: Element | undefined;
+  /** Where somebody was last with the keys. */
+  let used: Element | undefined;
   const keepOneStop = () => {
     const controls = [...list.querySelectorAll<HTMLElement>(CONTROLS)];
-    if (!stop || !controls.includes(stop as HTMLElement)) {
-      stop = controls.find((one) => one.ariaCurrent) ?? controls[0];
-    }
+    const stop =
+      controls.find((one) => one === used) ?? controls.find((one) => one.ariaCurrent) ?? controls[0];
     for (const one of controls) {
       const tabIndex = one === stop ? 0 : -1;
       if (one.tabIndex !== tabIndex) one.tabIndex = tabIndex;
@@ -23,7 +23,7 @@ export function walkConversations(list: HTMLElement | null): (() => void) | unde
   };
   const follow = ({ target }: FocusEvent) => {
     if (!(target instanceof Element) || !target.matches(CONTROLS)) return;
-    stop = target;
+    used = target;
     keepOneStop();
   };
   const press = (event: KeyboardEvent) => {
@@ -41,14 +41,20 @@ export function walkConversations(list: HTMLElement | null): (() => void) | unde
       list.querySelectorAll('li a'),
     );
   };
+  let isFound = false;
   const showCurrent = () => {
+    const current = [...list.querySelectorAll('[aria-current]')].at(-1);
+    isFound = current !== undefined;
     // What is under the pointer stays there.
     if (list.matches(':hover')) return;
-    const current = [...list.querySelectorAll('[aria-current]')].at(-1);
     // Being asked to scroll, the browser goes through all rows, also where nothing has to move.
     if (current && !isInSight(current)) current.scrollIntoView?.({ block: 'nearest' });
   };
-  const rows = new MutationObserver(keepOneStop);
+  const rows = new MutationObserver(() => {
+    keepOneStop();
+    // Those further down come a moment after the first ones.
+    if (!isFound) showCurrent();
+  });
   rows.observe(list, { childList: true, subtree: true });
   keepOneStop();
   showCurrent();
