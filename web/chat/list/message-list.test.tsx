@@ -70,3 +70,13 @@ test('a new message draws no other row anew', () => {
   expect(getAllByRole('listitem').at(-1)?.textContent).toContain('Two sugars?');
   expect(draws).toBe(before);
 });
+
+test('older messages that are drawn after the first ones are not read out, and new ones are', () => {
+  vi.useFakeTimers();
+  showList(conversationWith(), [said(1), said(2)]);
+  const log = screen.getByRole('log');
+  expect(log.getAttribute('aria-live')).toBe('off');
+  act(() => void vi.runOnlyPendingTimers());
+  expect(log.getAttribute('aria-live')).toBe('polite');
+  vi.useRealTimers();
+});

@@ -37,6 +37,7 @@ import { continuesWithPending, type ListedMessage, listed } from './grouping.ts'
 import style from './messages.module.css';
 import { useStayAtEnd } from './stay-at-end.ts';
 import { useReadMark } from './use-read-mark.ts';
+import { useReadOut } from './use-read-out.ts';
 import { useSeenLive } from './use-seen-live.ts';
 import { useShown } from './use-shown.ts';
 import { useSwipeToReply } from './use-swipe-to-reply.ts';
@@ -93,6 +94,7 @@ export function MessageList({
   const [readSeq, setReadSeq] = useState(() => (inThread ? 0 : lastRead(conversation)));
   const [hadNews] = useState(() => hasNews(conversation));
   const scroller = useRef<HTMLDivElement>(null);
+  const log = useRef<HTMLDivElement>(null);
   const end = useRef<HTMLDivElement>(null);
 
   const waiting = useWaiting(messages, sender.pending);
@@ -102,6 +104,7 @@ export function MessageList({
   // What fills the screen comes first, and the rest right after it: nothing moves when it is added above.
   const isWhole = useDeferredValue(true, show !== null);
   const drawn = isWhole ? rows : rows.slice(-Math.ceil(innerHeight / ROW_PX));
+  useReadOut(log, isWhole && !loadingMore && !loadingNewer);
   const rowConversation = useRowConversation(conversation);
   const openThread = useSteady(onOpenThread);
   const openDiscussion = useSteady(onOpenDiscussion);
@@ -147,10 +150,11 @@ export function MessageList({
           {messages.length + pending.length === 0 && empty}
           {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- the rows take the focus */}
           <div
+            ref={log}
             role="log"
             aria-label={translate('Messages in {name}', { name })}
+            aria-live="off"
             onKeyDown={walkMessages}
-            aria-live={loadingMore || loadingNewer ? 'off' : 'polite'}
           >
             {inStretches(drawn).map(([stretch, rows]) => (
               <ol key={stretch} className={style.stretch}>
