@@ -5,7 +5,7 @@ import { type RefCallback, useCallback, useEffect, useRef } from 'react';
  * heading. One that is only off meanwhile gets it back; those of the kit, and all with `useRest`, keep it by themselves.
  */
 export function useFocusBack(isBusy: boolean): () => void {
-  const used = useRef<{ control: Element; around: Element | null } | null>(null);
+  const used = useRef<{ control: Element; around: HTMLElement | undefined } | null>(null);
   useEffect(() => {
     if (isBusy || !used.current) return;
     const { control, around } = used.current;
@@ -17,8 +17,7 @@ export function useFocusBack(isBusy: boolean): () => void {
   }, [isBusy]);
   return () => {
     const control = document.activeElement;
-    const around = control?.closest('section[tabindex]') ?? document.querySelector('h1[tabindex]');
-    used.current = control && { control, around };
+    used.current = control && { control, around: placesAround(control)[0] };
   };
 }
 

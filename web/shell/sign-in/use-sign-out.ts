@@ -5,6 +5,8 @@ import { useFailureToast } from '#web/foundation/ui/use-action.ts';
 
 /** What asks the person first may still be on its way, and so may the server's answer. */
 const underway = createStore(false);
+// Whoever comes back to the page with the browser's button may have signed in again.
+addEventListener('pageshow', () => underway.set(false));
 
 /** What a "Sign out" does when it is pressed, and whether it is being done. */
 export function useSignOut(): { isSigningOut: boolean; signOut: () => void } {
