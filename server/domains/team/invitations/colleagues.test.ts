@@ -3,7 +3,7 @@ import { run, sql, write } from '#server/core/database.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { makeConversation, say } from '#server/domains/chat/public/testing.ts';
 import type { MessagePage } from '#shared/records/chat.ts';
-import type { InvitationPreview } from '#shared/records/guests.ts';
+import type { Guests, InvitationPreview } from '#shared/records/guests.ts';
 import type { Me } from '#shared/records/me.ts';
 import type { TeamInvitations, TeamInvited } from '#shared/records/team.ts';
 import { linksTo } from '../testing.ts';
@@ -52,6 +52,21 @@ test('whoever is invited joins with the newest link, works there at once, and is
   const { messages } = (await ann.ask<MessagePage>('GET', `/chat/conversations/${hello}/messages`)).body;
   expect(messages).toMatchObject([{ joined: { kind: 'team', people: [{ name: 'Bea' }] } }]);
   expect((await invite(bea.email)).status).toBe(409);
+});
+
+test('an invitation that comes twice at once is one, of a guest, too', async () => {
+  const { ann, invite } = team();
+  const channelIds = [makeConversation([ann], { name: 'tea' })];
+  const inviteGuest = () => ann.ask('POST', '/guests/invitations', { email: 'gus@mail.example', channelIds });
+  const answers = await Promise.all([
+    invite('ivy@mail.example'),
+    invite('ivy@mail.example'),
+    inviteGuest(),
+    inviteGuest(),
+  ]);
+  expect(answers.map(({ status }) => status)).toEqual([200, 200, 200, 200]);
+  expect((await ann.ask<TeamInvitations>('GET', '/organization/invitations')).body.data).toHaveLength(1);
+  expect((await ann.ask<Guests>('GET', '/guests')).body.invitations).toHaveLength(1);
 });
 
 test('nobody is announced where the whole team cannot read any more', async () => {

@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
-import { all, get, insert, sql, write } from '#server/core/database.ts';
+import { all, get, insert, run, sql, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
@@ -36,16 +36,16 @@ export function needNotOnTeam(organizationId: string, email: string): void {
 async function inviteColleague(member: Member, { email, role }: MemberInvitation): Promise<TeamInvited> {
   const { organizationId } = member;
   needNotOnTeam(organizationId, email);
-  const earlier = get<InvitationRow>(
-    sql`select * from invitations
-        where organizationId = ${organizationId} and email = ${email} and not guest and acceptedById is null`,
-  );
+  const theirs = sql`organizationId = ${organizationId} and email = ${email} and not guest and acceptedById is null`;
+  const earlier = get<InvitationRow>(sql`select * from invitations where ${theirs}`);
   if (earlier) {
     await sendAgain(member, earlier, role);
     return { invitation: { email }, note: `${email} was invited already, and gets a new link.` };
   }
   const link = await sendLink(member, { email, role, guest: 0, channelIds: [] });
   write(() => {
+    // The same request may have come a second time while the e-mail went. The newest link holds.
+    run(sql`delete from invitations where ${theirs}`);
     const by = { invitedById: member.membershipId, createdAt: now() };
     const invited = { id: randomUUID(), organizationId, email, role, guest: false, history: 'all' };
     insert('invitations', { ...invited, ...link, ...by });

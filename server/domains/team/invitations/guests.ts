@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
-import { all, insert, type Sql, sql, write } from '#server/core/database.ts';
+import { all, insert, run, type Sql, sql, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { ofOrganization } from '#server/core/records.ts';
 import { notFound } from '#server/core/refusal.ts';
@@ -45,10 +45,12 @@ async function inviteGuest(member: Member, { email, history, ...guest }: NewGues
     const newest = newestInChannel(member, conversationId);
     return { conversationId, hiddenSeq: history === 'from_now' ? newest : 0 };
   });
-  const earlier = all<InvitationRow>(
-    sql`select * from invitations
-        where organizationId = ${organizationId} and email = ${email} and guest and acceptedById is null`,
-  ).find((one) => one.history === history && channelsOf(one.id).toSorted().join() === channelIds.join());
+  const findSame = () =>
+    all<InvitationRow>(
+      sql`select * from invitations
+          where organizationId = ${organizationId} and email = ${email} and guest and acceptedById is null`,
+    ).find((one) => one.history === history && channelsOf(one.id).toSorted().join() === channelIds.join());
+  const earlier = findSame();
   if (earlier) {
     await sendAgain(member, earlier);
     return shown(earlier.id);
@@ -57,6 +59,8 @@ async function inviteGuest(member: Member, { email, history, ...guest }: NewGues
   const id = randomUUID();
   const link = await sendLink(member, { email, guest: 1, role: 'read_only', channelIds });
   write(() => {
+    // The same request may have come a second time while the e-mail went. The newest link holds.
+    run(sql`delete from invitations where id = ${findSame()?.id}`);
     const by = { invitedById: member.membershipId, createdAt: now() };
     insert('invitations', { id, organizationId, email, history, ...link, ...by });
     for (const channel of channels)
