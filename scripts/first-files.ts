@@ -95,14 +95,16 @@ function importsOf(id: string, graph: Graph): string[] {
   const library = importedIds.find((next) => next.endsWith(ICONS));
   if (!code || !library) return importedIds;
   const names = /import \{([^}]*)\} from "lucide-react"/.exec(code)?.[1] ?? '';
-  const files = iconFiles(library, graph);
+  iconFiles ??= readIconFiles(library, graph);
   return [
     ...importedIds,
-    ...names.split(',').flatMap((name) => files.get(name.trim().split(' ')[0] ?? '') ?? []),
+    ...names.split(',').flatMap((name) => iconFiles?.get(name.trim().split(' ')[0] ?? '') ?? []),
   ];
 }
 
-function iconFiles(library: string, graph: Graph): ReadonlyMap<string, string> {
+let iconFiles: ReadonlyMap<string, string> | undefined;
+
+function readIconFiles(library: string, graph: Graph): ReadonlyMap<string, string> {
   const lines = graph.getModuleInfo(library)?.code?.matchAll(/export \{(.*)\} from '(.*)'/g) ?? [];
   return new Map(
     [...lines].flatMap(([, names = '', path = '']) =>
