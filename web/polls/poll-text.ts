@@ -2,11 +2,15 @@ import { areAllDifferent, POLL_LIMITS } from '#shared/vocabulary/polls.ts';
 
 export type PollStart = { question: string; options: readonly string[] };
 
+/** As Arabic, Persian, Chinese and Japanese keyboards write them, too. */
+const QUESTION_MARK = /[?؟？]/;
+const BETWEEN_ANSWERS = /[,،，、|]/;
+
 /** What is typed behind "/poll": the question ends with its mark, and the answers are parted by commas or bars. */
 export function parsePollText(text: string): PollStart {
-  const end = text.indexOf('?') + 1;
+  const end = text.search(QUESTION_MARK) + 1;
   if (end === 0) return { question: text.trim(), options: ['', ''] };
-  const options = answersIn(text.slice(end).split(/[,|]/)).slice(0, POLL_LIMITS.options);
+  const options = answersIn(text.slice(end).split(BETWEEN_ANSWERS)).slice(0, POLL_LIMITS.options);
   return {
     question: text.slice(0, end).trim(),
     options: [...options, '', ''].slice(0, Math.max(2, options.length)),

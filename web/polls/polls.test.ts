@@ -5,6 +5,7 @@ import { chosenAfter, shareOf, withVote } from './vote.ts';
 
 test.each([
   ['Lunch where? Pizza, Sushi | Tacos', 'Lunch where?', ['Pizza', 'Sushi', 'Tacos']],
+  ['الغداء؟ أرز، حساء', 'الغداء؟', ['أرز', 'حساء']],
   [' Lunch ', 'Lunch', ['', '']],
   ['Best? A', 'Best?', ['A', '']],
   ['Which? 1,2,3,4,5,6,7,8,9,10,11,12', 'Which?', ['1', '2', '3', '4', '5', '6', '7', '8', '9', '10']],
