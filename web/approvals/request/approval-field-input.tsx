@@ -79,6 +79,6 @@ export function ApprovalFieldInput({ field, texts, onChange }: ApprovalFieldInpu
     case 'choice':
       return choose(choices.map((choice) => ({ value: choice, label: choice })));
     case 'text':
-      return <TextField {...common} maxLength={LONGEST_TEXT} />;
+      return <TextField {...common} dir="auto" maxLength={LONGEST_TEXT} />;
   }
 }

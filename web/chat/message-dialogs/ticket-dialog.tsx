@@ -91,6 +91,7 @@ export function TicketFromMessageDialog({ message, conversation, onClose }: Tick
       )}
       <form id={formId} onSubmit={submit} className={dialog.form}>
         <TextField
+          dir="auto"
           label={translate('Subject')}
           maxLength={TICKET_LIMITS.subject}
           autoComplete="off"

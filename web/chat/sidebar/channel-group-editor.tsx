@@ -101,6 +101,7 @@ export function ChannelGroupEditor({ side, group, preset, onClose }: ChannelGrou
       <form id={formId} onSubmit={submit} className={dialog.form}>
         {wasWritten && <BegunEarlier onAfresh={clear} />}
         <TextField
+          dir="auto"
           label={translate('Group name')}
           hint={translate('Only you see your groups. Channels stay the same for everyone.')}
           placeholder={translate('e.g. Harbour Bakery')}
