@@ -1,6 +1,5 @@
 import { useId } from 'react';
 import type { ApprovalField } from '#shared/vocabulary/approvals.ts';
-import { inEnglish } from '#shared/words.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { RadioChoices, TextArea, TextField } from '#web/foundation/ui/fields.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -21,7 +20,7 @@ export function ApprovalFieldInput({ field, texts, onChange }: ApprovalFieldInpu
   const { key, label, kind, required, choices = [] } = field;
   const name = useId();
   const optional = !required;
-  const heading = required ? label : label + inEnglish(' (optional)');
+  const heading = required ? label : `${label} ${translate('(optional)')}`;
   const common = {
     label,
     optional,
@@ -79,6 +78,6 @@ export function ApprovalFieldInput({ field, texts, onChange }: ApprovalFieldInpu
     case 'choice':
       return choose(choices.map((choice) => ({ value: choice, label: choice })));
     case 'text':
-      return <TextField {...common} dir="auto" maxLength={LONGEST_TEXT} />;
+      return <TextField {...common} maxLength={LONGEST_TEXT} />;
   }
 }
