@@ -47,11 +47,13 @@ export function useTellHeld(): (form: EmailForm, isAgain?: boolean) => void {
     async function undo() {
       const isLate = until <= Date.now();
       const isStillHere = notePlace();
+      const before = composing.get();
+      const isFree = () => isStillHere() && (composing.get() ?? before) === before;
       form.store.set((email) => ({ ...email, held: email.held && { ...email.held, isTakenBack: true } }));
       try {
         await undoEmail(holdId);
         form.store.set((email) => ({ ...email, held: null, clientKey: null, draft: null, rest: null }));
-        if (!isLate && isStillHere()) open();
+        if (!isLate && isFree()) open();
         // By now the person is at something else.
         else toast(translate('The email was not sent'), 'ok', { label: translate('Open'), onClick: open });
       } catch (error) {
