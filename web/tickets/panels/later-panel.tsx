@@ -61,7 +61,9 @@ export function LaterPanel({ ticket }: { ticket: Ticket }) {
             size="sm"
             variant="secondary"
             busy={snoozing.isPending}
-            onClick={() => {
+            onClick={({ detail }) => {
+              // It comes under the hand of whoever has just pressed Snooze twice.
+              if (detail > 1) return;
               rememberFocus();
               snoozing.mutate(null);
             }}

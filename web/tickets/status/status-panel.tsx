@@ -46,7 +46,10 @@ export function TicketStatusPanel({ ticket }: { ticket: Ticket }) {
         <PlainButton
           className={classes(text.link, text.small, style.spam)}
           disabled={isPending}
-          onClick={() => choice.choose({ status: status === 'spam' ? 'needs_reply' : 'spam' })}
+          // Pressed twice, it would take back what it has just done.
+          onClick={({ detail }) =>
+            detail < 2 && choice.choose({ status: status === 'spam' ? 'needs_reply' : 'spam' })
+          }
         >
           {status === 'spam' ? translate('Not spam') : translate('Mark as spam')}
         </PlainButton>
