@@ -8,6 +8,7 @@ import { startAppearance } from './look/appearance.ts';
 import { applyDefaultLook } from './look/default-look.ts';
 import { appQueryCache } from './query-cache.ts';
 import { startInLanguage } from './start-language.ts';
+import { guardDoubleClicks } from './ui/double-click.ts';
 import { ScreenErrorBoundary } from './ui/screen-error-boundary.tsx';
 import { ToastProvider } from './ui/toasts.tsx';
 import { startLanguage } from './words.ts';
@@ -21,6 +22,7 @@ export function startPages(screens: ReactNode, ready?: Promise<unknown>): void {
   markDocument();
   applyDefaultLook();
   startAppearance();
+  guardDoubleClicks();
   // The page is shown meanwhile.
   void startInLanguage(startLanguage());
   if (ready) void ready.finally(() => render(screens));

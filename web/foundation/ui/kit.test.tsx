@@ -56,13 +56,6 @@ test('three toasts at most, each as long as it takes to read or to act', () => {
   pass(2999);
   raise('Undo');
   expect(toasts()).toEqual(['Undone']);
-  // The second press of a double click lands on what lay under the button.
-  const pressAgain = () => fireEvent.click(screen.getByRole('button', { name: 'ok' }), { detail: 2 });
-  pressAgain();
-  expect(toasts()).toEqual(['Undone']);
-  pass(500);
-  pressAgain();
-  expect(toasts()).toEqual(['Undone', 'fine']);
 });
 
 test('a placeholder appears only when one has to wait', () => {

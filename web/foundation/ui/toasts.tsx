@@ -77,19 +77,6 @@ function remove(toasts: Toaster['toasts'], toast: Pick<Toast, 'id'>): void {
   toasts.set((shown) => shown.filter(({ id }) => id !== toast.id));
 }
 
-const SECOND_PRESS_MS = 500;
-
-/** Whoever presses twice would otherwise press what lay under the toast. */
-function ignoreSecondPress(): void {
-  const stop = (event: MouseEvent) => {
-    if (event.detail < 2) return;
-    event.preventDefault();
-    event.stopPropagation();
-  };
-  addEventListener('click', stop, true);
-  setTimeout(() => removeEventListener('click', stop, true), SECOND_PRESS_MS);
-}
-
 const Context = createContext<Toaster | null>(null);
 
 export function ToastProvider({ children }: { children: ReactNode }) {
@@ -199,7 +186,6 @@ function Host({ toaster: { toasts, hosts } }: { toaster: Toaster }) {
                 type="button"
                 onFocus={noteFocus}
                 onClick={() => {
-                  ignoreSecondPress();
                   doIn(toast.organizationId, action.onClick);
                   remove(toasts, toast);
                 }}

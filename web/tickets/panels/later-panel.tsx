@@ -61,9 +61,7 @@ export function LaterPanel({ ticket }: { ticket: Ticket }) {
             size="sm"
             variant="secondary"
             busy={snoozing.isPending}
-            onClick={({ detail }) => {
-              // It comes under the hand of whoever has just pressed Snooze twice.
-              if (detail > 1) return;
+            onClick={() => {
               rememberFocus();
               snoozing.mutate(null);
             }}

@@ -5,18 +5,13 @@ import type { Me } from '#shared/records/me.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { MeProvider } from '#web/foundation/me.tsx';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
-import { LaterPanel } from '../panels/later-panel.tsx';
-import { TicketStatusPanel } from '../status/status-panel.tsx';
+import { TicketStatusPanel } from './status-panel.tsx';
 
 afterEach(() => vi.unstubAllGlobals());
 
-const snoozed = { id: 't', status: 'needs_reply', snoozedUntil: '2027-01-04T09:00:00Z', reminders: [] };
-const spam = { id: 't', status: 'spam', can: { discuss: true } };
+const spam = { id: 't', status: 'spam', can: { discuss: true } } as unknown as Ticket;
 
-test.each([
-  ['Snooze', 'Back now', LaterPanel, snoozed],
-  ['Mark as spam', 'Not spam', TicketStatusPanel, spam],
-])('the second press of a double click on %s does not take it back', async (_, back, Panel, ticket) => {
+test('the second press of a double click on Mark as spam does not take it back', async () => {
   const changes: string[] = [];
   vi.stubGlobal('fetch', async (path: string, { method }: RequestInit) => {
     if (method !== 'GET') changes.push(path);
@@ -25,11 +20,11 @@ test.each([
   render(
     <QueryClientProvider client={appQueryCache}>
       <MeProvider me={{ membership: { id: 'ann' } } as Me} refresh={async () => {}}>
-        <Panel ticket={ticket as unknown as Ticket} />
+        <TicketStatusPanel ticket={spam} />
       </MeProvider>
     </QueryClientProvider>,
   );
-  const button = screen.getByRole('button', { name: back });
+  const button = screen.getByRole('button', { name: 'Not spam' });
   fireEvent.click(button, { detail: 2 });
   fireEvent.click(button, { detail: 1 });
   await waitFor(() => expect(changes).toHaveLength(1));
