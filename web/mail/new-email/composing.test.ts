@@ -70,8 +70,9 @@ test('what another window writes into an e-mail while it is sent goes on as one 
   open().set((email) => ({ ...email, text: 'We come at ten. Or at nine.', changedAt: 'later' }));
   if (form) partFromSent(form, sent);
   expect(open().get()).toMatchObject({ text: sent.text, changedAt: sent.changedAt });
-  // Undone, it is sent once more.
-  open().set((email) => ({ ...email, text: 'We come at eight.', changedAt: 'much later' }));
+  // Undone, it is sent once more, by both.
+  const held = { holdId: 'h', sendAt: '', to: [], isScheduled: false };
+  open().set((email) => ({ ...email, text: 'We come at eight.', changedAt: 'much later', held }));
   if (form) partFromSent(form, sent);
   expect(texts()).toEqual(
     expect.arrayContaining(['We come at ten. Or at nine.', 'We come at eight.', 'We come at ten.']),

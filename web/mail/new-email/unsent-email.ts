@@ -80,7 +80,9 @@ export function partFromSent({ name, store }: EmailForm, sent: UnsentEmail): voi
   if (written.changedAt === sent.changedAt) return;
   // Undone and sent again, it can have several.
   const rest = formNamed(`${name}.${crypto.randomUUID()}`);
-  rest.store.set({ ...written, draft: null, clientKey: null, triedAt: null, rest: null });
+  // The other window may have sent it, too, and nobody knows whose words arrived last.
+  const unsent = { draft: null, clientKey: null, triedAt: null, held: null, rest: null };
+  rest.store.set({ ...written, ...unsent });
   store.set({ ...sent, rest: rest.name });
 }
 
