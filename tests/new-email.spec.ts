@@ -140,6 +140,17 @@ test('an e-mail whose answer was lost looks unsent in no window', async ({ team 
   await expect(composer(other)).toBeHidden();
   await page.getByRole('status').getByRole('button', { name: 'Undo' }).click();
   await expect(field(page, 'Subject')).toHaveValue('Your boiler');
+
+  // Whoever writes on while it is sent reads that it has gone.
+  await button(other, 'New email').click();
+  await page.route('**/api/v1/emails', async (route) => {
+    const response = await route.fetch();
+    await field(other, 'Message').fill('We come at nine.');
+    await route.fulfill({ response });
+  });
+  await button(page, 'Send').click();
+  await expect(other.getByRole('status').getByText('This email was sent already')).toBeVisible();
+  await expect(field(other, 'Message')).toHaveValue('We come at nine.');
 });
 
 test('a click beside the composer loses nothing, and another address begins beside it', async ({ team }) => {

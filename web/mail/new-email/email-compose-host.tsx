@@ -5,6 +5,8 @@ import { onDemand } from '#web/foundation/on-demand.tsx';
 import { setEmailHandler } from '#web/foundation/openers.ts';
 import { useMailboxes } from '#web/foundation/queries.ts';
 import { useStore, useStorePart } from '#web/foundation/store.ts';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { translate } from '#web/foundation/words.ts';
 import { type Composing, closeComposer, composeNewEmail, composing } from './composing.ts';
 import { useTellHeldAgain } from './held-emails.tsx';
 import { useLookForAnswers } from './lost-answers.ts';
@@ -43,12 +45,19 @@ const PATIENCE_MS = 400;
 function ComposerWithDrafts(props: Composing) {
   const { data: drafts } = useEmailDrafts();
   const [isLate, setLate] = useState(false);
+  const toast = useToast();
   // It was sent in another window.
   const isHeld = useStorePart(props.form.store, ({ held }) => held !== null);
   const goOn = useEffectEvent(() => {
     closeComposer();
     const rest = restOf(props.form);
-    if (rest && isWritten(rest.store.get())) composing.set({ form: rest, isBack: true });
+    if (!rest || !isWritten(rest.store.get())) return;
+    composing.set({ form: rest, isBack: true });
+    // It begins with the words that the customer gets already.
+    toast(
+      translate('This email was sent already, as it was before you changed it. Look in Sent first.'),
+      'error',
+    );
   });
   useEffect(() => {
     if (isHeld) goOn();
