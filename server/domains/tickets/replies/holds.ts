@@ -64,11 +64,14 @@ export const waitingHold: Finder<HoldRow> = (id, _, { ticket }) => {
 export const holdToUndo: Finder<HoldRow | undefined> = (id, member, path) =>
   hasUndone(member, path.ticket ?? '', id) ? undefined : waitingHold(id, member, path);
 
-/** Part of a write: nothing is sent. A draft that was on its way is there again. */
-export function undoHold(hold: HoldRow, { membershipId }: Member): void {
+/**
+ * Part of a write: nothing is sent. A draft that was on its way is there again. `isReplaced`: its writer sends it in other words, so
+ * whoever still asks to undo it is not told that nothing goes.
+ */
+export function undoHold(hold: HoldRow, { membershipId }: Member, isReplaced = false): void {
   const { id, ticketId } = hold;
   run(sql`delete from ticketHolds where id = ${id}`);
-  rememberStopped({ ...hold, holdId: id, stoppedById: membershipId });
+  rememberStopped({ ...hold, ...(!isReplaced && { holdId: id }), stoppedById: membershipId });
   releaseFiles(id);
   tellOfTicket(ticketId);
   tellWriter(hold);

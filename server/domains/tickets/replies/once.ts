@@ -40,7 +40,7 @@ function stopEarlier(member: Member, ticketId: string, clientKey: string): void 
     throw new Refusal(409, 'sent', message);
   }
   const { organizationId, membershipId } = member;
-  if (earlier) undoHold(earlier, member);
+  if (earlier) undoHold(earlier, member, true);
   // It may still be on its way.
   else if (!isStopped(member, ticketId, clientKey)) {
     const writer = { stoppedById: membershipId, authorId: membershipId };

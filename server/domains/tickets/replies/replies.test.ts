@@ -194,6 +194,8 @@ test('a reply that was changed after its answer was lost takes the place of the 
   await send(ann, id, changed);
   const { holds } = (await send(ann, id, changed)).body;
   expect(holds.map(({ text }) => text)).toEqual(['At ten.']);
+  // Another window still shows the first one.
+  expect((await ann.ask('POST', `/tickets/${id}/holds/${begun.body.holds[0]?.id}/undo`)).status).toBe(409);
   // What was only slow comes after all.
   expect((await send(ann, id, { text: 'At nine.', clientKey: first })).status).toBe(409);
   expect((await send(ann, id, { text: 'At half past.', clientKey: second })).status).toBe(409);
