@@ -115,6 +115,7 @@ test('a scheduled e-mail that is cancelled is a draft, which a colleague goes on
   await button(page, 'Cancel').click();
   await button(page, "Don't send it").click();
   await expect(page.getByText('Not sent. It is in Inbox, Drafts.')).toBeVisible();
+  await expect(button(page, 'Undo')).toBeHidden({ timeout: 1000 });
 
   await ben.page.goto('/app/inbox?view=drafts');
   await expect(ben.page.getByText(/by Ann/)).toBeVisible();

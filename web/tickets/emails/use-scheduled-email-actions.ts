@@ -58,9 +58,10 @@ export function useScheduledEmailActions(email: ScheduledEmail) {
       onMutate: notePlace,
       onSuccess: async (ticket, _, isStillHere) => {
         if (ticket) await restore(ticket, holdOf(email), isStillHere);
+        // In place of the toast that told of it: its Undo would bring the words a second time.
         else if (files.length > 0) {
-          toast(translate('Not sent. It is in Inbox, Drafts, without its attachments.'));
-        } else toast(translate('Not sent. It is in Inbox, Drafts.'));
+          toast(translate('Not sent. It is in Inbox, Drafts, without its attachments.'), 'ok', undefined, id);
+        } else toast(translate('Not sent. It is in Inbox, Drafts.'), 'ok', undefined, id);
       },
       ...always,
     }),
