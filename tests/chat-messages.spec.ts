@@ -80,6 +80,33 @@ test('words that did not arrive are still there after leaving, and after a reloa
   await expect(page.getByText(/Not sent\./)).toBeHidden();
 });
 
+test('files wait with their words, whichever window comes next, and leave all of them with their message', async ({
+  team,
+}) => {
+  const ann = await team.join('Ann');
+  const { page } = ann;
+  await page.goto(`/app/chat/${makeConversation([ann], { name: 'tea' })}`);
+  const chosen = page.waitForEvent('filechooser');
+  await button(page, 'Attach files').click();
+  const file = { mimeType: 'text/plain', buffer: Buffer.from('Plan') };
+  await (await chosen).setFiles(['plan.txt', 'old plan.txt'].map((name) => ({ name, ...file })));
+  const waiting = (one: Page) => one.getByRole('list', { name: 'Files to send' }).getByRole('listitem');
+  await expect(waiting(page).filter({ hasText: '4 B' })).toHaveCount(2);
+  await page.reload();
+  await expect(waiting(page)).toHaveCount(2);
+
+  const second = await page.context().newPage();
+  await second.goto(page.url());
+  await second.getByRole('button', { name: 'Remove old plan.txt' }).click();
+  await expect(waiting(page)).toHaveCount(1);
+  await page.getByRole('link', { name: 'Inbox' }).first().click();
+  await send(second, 'Here is the plan.');
+  await expect(row(second, 'Here is the plan.')).toContainText('plan.txt');
+  await page.goBack();
+  await expect(row(page, 'Here is the plan.')).toContainText('plan.txt');
+  await expect(waiting(page)).toHaveCount(0);
+});
+
 test('a second window leaves a message to the one that sends it, and takes over when that one is gone', async ({
   team,
 }) => {

@@ -8,15 +8,16 @@ import {
   useState,
 } from 'react';
 import type { ChatMessage, Conversation } from '#shared/records/chat.ts';
+import type { FileInfo } from '#shared/records/files.ts';
 import { MESSAGE_TEXT_LIMIT } from '#shared/vocabulary/chat.ts';
 import { QuickReplyStrip } from '#web/ai/public/quick-reply-strip.tsx';
 import { useSharedRecords } from '#web/crm/public/use-shared-records.ts';
+import { useKeptFiles } from '#web/files/public/kept-files.ts';
 import { useComposerTarget } from '#web/files/public/sending/composer-target.tsx';
 import { useDropArea } from '#web/files/public/sending/drop-area.ts';
-import { asTempLink, inPieces } from '#web/files/public/sending/large-files.ts';
+import { asTempLink } from '#web/files/public/sending/large-files.ts';
 import { pasteFilesHandler } from '#web/files/public/sending/paste-files.ts';
 import { UploadTray } from '#web/files/public/sending/upload-tray.tsx';
-import { useUploads } from '#web/files/public/sending/uploads.ts';
 import compose from '#web/foundation/compose/compose-box.module.css';
 import { editBox } from '#web/foundation/compose/edit-box.ts';
 import { FormatBar, formatByKey } from '#web/foundation/compose/format-bar.tsx';
@@ -106,9 +107,10 @@ function Composer({
   const hasText = useStorePart(store, ({ text }) => text.trim() !== '');
   const urgent = useStorePart(store, ({ urgent }) => urgent);
   const hasCard = useStorePart(store, hasRecord);
-  const uploads = useUploads({ keptAs: placeKey(place), arriving: inPieces, links: asTempLink });
-  // The device keeps the words alone.
-  useAskBeforeLeaving(uploads.count > 0);
+  const putFiles = (files: readonly FileInfo[]) => store.set((old) => ({ ...old, files }));
+  const uploads = useKeptFiles(store, placeKey(place), putFiles, asTempLink);
+  // The device keeps the words, and what the server has.
+  useAskBeforeLeaving(uploads.count > uploads.ready.length);
   const id = useId();
   const box = useRef<HTMLTextAreaElement>(null);
   const written: WrittenText = {

@@ -42,7 +42,9 @@ export async function leaveSent(place: WritingPlace, store: UnsentStore, draftKe
   const isSaid = await wasSaid(place, text);
   store.set((now) => {
     if (now.draftKey !== draftKey) return now;
-    return isSaid && now.text === text ? NOTHING : { ...now, draftKey: newClientKey(), saved: '' };
+    return isSaid && now.text === text
+      ? { ...NOTHING, files: now.files }
+      : { ...now, draftKey: newClientKey(), saved: '' };
   });
 }
 
@@ -115,6 +117,7 @@ export function withDraft(
     tagged: taggedIn(text, people).map(({ membershipId, name }) => ({ membershipId, name })),
     access: here.access,
     urgent: here.urgent,
+    files: here.files,
     ...(here.crm && { crm: here.crm }),
     draftKey: draft.draftKey ?? newClientKey(),
     saved: draft.text,

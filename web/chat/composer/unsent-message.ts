@@ -2,6 +2,7 @@
  * What somebody writes in one place of team chat and has not sent yet. It lives on the device, not in the box: it
  * outlives the page, and every window shows the same. `drafts.ts` takes it to the person's other devices.
  */
+import type { FileInfo } from '#shared/records/files.ts';
 import { taggedIn } from '#shared/vocabulary/chat-messages.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import type { MentionPerson } from '#web/foundation/compose/mentions.ts';
@@ -16,6 +17,8 @@ export type UnsentMessage = {
   /** Which of them are let in to the ticket that is discussed, or to its whole mailbox, by membership id. */
   access: Readonly<Record<string, GivenAccess['choice']>>;
   urgent: boolean;
+  /** Those that the server has. They stay on this device, too. */
+  files: readonly FileInfo[];
   /** Stays as long as the text does, on this device. */
   crm?: AttachedRecord;
   /** Names this one text from its first letter until it is sent; empty as long as there is none. */
@@ -29,6 +32,7 @@ export const NOTHING: UnsentMessage = {
   tagged: [],
   access: {},
   urgent: false,
+  files: [],
   draftKey: '',
   saved: '',
 };
@@ -71,9 +75,10 @@ export function withoutRecord(message: UnsentMessage): UnsentMessage {
 }
 
 /** Empty, but for what another device does not know of. */
-export const withoutText = ({ urgent, crm }: UnsentMessage): UnsentMessage => ({
+export const withoutText = ({ urgent, files, crm }: UnsentMessage): UnsentMessage => ({
   ...NOTHING,
   urgent,
+  files,
   ...(crm && { crm }),
 });
 

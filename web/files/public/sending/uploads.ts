@@ -9,7 +9,7 @@ import { createUploadList, type UploadList, type UploadOptions } from '../../upl
 export type { UploadItem } from '../../uploads/attachment.ts';
 export type { UploadBatch } from '../../uploads/batches.ts';
 
-type Options = UploadOptions & {
+export type UploadsOptions = UploadOptions & {
   /**
    * The list's name when it has to outlive its composer: whoever comes back to it finds their files, also those that
    * were still on their way.
@@ -19,7 +19,7 @@ type Options = UploadOptions & {
 
 export type Uploads = ReturnType<typeof useUploads>;
 
-export function useUploads(options: Options = {}) {
+export function useUploads(options: UploadsOptions = {}) {
   const [opened, setOpened] = useState(() => openList(options));
   if (opened.keptAs !== (options.keptAs ?? '')) setOpened(openList(options));
   const { list, add, subscribe } = opened;
@@ -33,7 +33,7 @@ export function useUploads(options: Options = {}) {
 
 const keptLists = new Map<string, UploadList>();
 
-function openList({ keptAs = '', ...options }: Options) {
+function openList({ keptAs = '', ...options }: UploadsOptions) {
   const kept = keptLists.get(keptAs);
   const list = kept && kept.whose === shownMember.get() ? kept : createUploadList(options);
   /** Files can come when their composer is gone, or another one is in its place: a dropped folder takes its time. */
