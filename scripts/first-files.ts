@@ -35,13 +35,19 @@ function isNeededBy(page: string, id: string, graph: Graph): boolean {
   return modules.has(id);
 }
 
-/** The part of the first modules that a page needs, in a file of that name. */
-const neededBy = (page: string, name: string) => ({
-  name: (id: string, graph: Graph): string | null =>
-    isNeededBy(page, id, graph) && !isForVisitorsOnly(id, graph) ? name : null,
+const fileWith = (name: string, holds: (id: string, graph: Graph) => boolean) => ({
+  name: (id: string, graph: Graph): string | null => (holds(id, graph) ? name : null),
+  // What the bundler calls it in its reports.
+  debugName: name,
   test: isNoStart,
-  tags: FIRST,
 });
+
+/** The same of the first modules alone. */
+const firstFileWith = (...file: Parameters<typeof fileWith>) => ({ ...fileWith(...file), tags: FIRST });
+
+/** The part of the first modules that a page needs, in a file of that name. */
+const neededBy = (page: string, name: string) =>
+  firstFileWith(name, (id, graph) => isNeededBy(page, id, graph) && !isForVisitorsOnly(id, graph));
 
 /**
  * These stay out of the app's files: or its visitors would load those, and people at work theirs. Not icons: a later page of the
@@ -53,31 +59,23 @@ const isForVisitorsOnly = (id: string, graph: Graph) =>
   !['web/index.html', 'web/join.html'].some((page) => isNeededBy(page, id, graph));
 
 /** What people at work need too. Else they would load the pages for joining along with it. */
-const start = {
-  name: (id: string, graph: Graph): string | null =>
-    ['web/index.html', 'web/join.html'].every((page) => isNeededBy(page, id, graph)) ? 'start' : null,
-  test: isNoStart,
-  tags: FIRST,
-};
+const start = firstFileWith('start', (id, graph) =>
+  ['web/index.html', 'web/join.html'].every((page) => isNeededBy(page, id, graph)),
+);
 
 /** What the pages of the website's chat and of help share: help would take all of it into its own file. */
-const talk = {
-  name: (id: string, graph: Graph): string | null =>
-    isForVisitorsOnly(id, graph) && isNeededBy('web/help.html', id, graph) ? 'talk' : null,
-  test: isNoStart,
-  tags: FIRST,
-};
+const talk = firstFileWith(
+  'talk',
+  (id, graph) => isForVisitorsOnly(id, graph) && isNeededBy('web/help.html', id, graph),
+);
 
 /** For boards and help, which would take all of the app's own file along. */
-const controls = {
-  name: (id: string, graph: Graph): string | null =>
+const controls = firstFileWith(
+  'controls',
+  (id, graph) =>
     isNeededBy('web/index.html', id, graph) &&
-    ['web/boards/screen/board-view.tsx', 'web/help.html'].some((page) => isNeededBy(page, id, graph))
-      ? 'controls'
-      : null,
-  test: isNoStart,
-  tags: FIRST,
-};
+    ['web/boards/screen/board-view.tsx', 'web/help.html'].some((page) => isNeededBy(page, id, graph)),
+);
 
 function modulesFrom(first: string, graph: Graph): ReadonlySet<string> {
   const found = new Set([first]);
@@ -119,14 +117,13 @@ function readIconFiles(library: string, graph: Graph): ReadonlyMap<string, strin
  * Pages that people open all day, each with what it shares with others in one file: asking for a file costs a slow
  * computer some milliseconds, however small it is. Guests of boards and presentations do not load it.
  */
-const everyday = (name: string, pages: string[], count = 1) => ({
-  name: (id: string, graph: Graph): string | null =>
-    pages.filter((page) => isNeededBy(page, id, graph)).length >= count &&
-    !OTHERS.some((page) => isNeededBy(page, id, graph))
-      ? name
-      : null,
-  test: isNoStart,
-});
+const everyday = (name: string, pages: string[], count = 1) =>
+  fileWith(
+    name,
+    (id, graph) =>
+      pages.filter((page) => isNeededBy(page, id, graph)).length >= count &&
+      !OTHERS.some((page) => isNeededBy(page, id, graph)),
+  );
 const OTHERS = [
   'web/index.html',
   'web/join.html',

@@ -1,4 +1,5 @@
 import { spawn, spawnSync } from 'node:child_process';
+import { existsSync } from 'node:fs';
 import { fail, hasDisplay, installPackages, run } from './setup.mjs';
 
 await installPackages();
@@ -9,7 +10,7 @@ const node = spawnSync('npx', ['node', '-p', 'process.execPath'], {
   shell: process.platform === 'win32',
 });
 // What requests leave behind would pile up to 128 MB, and make nothing faster.
-const flags = ['--max-semi-space-size=16', '--env-file-if-exists=.env'];
+const flags = ['--max-semi-space-size=16', ...(existsSync('.env') ? ['--env-file=.env'] : [])];
 const server = spawn(node.stdout.trim(), [...flags, 'server/main.ts'], {
   stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
 });
