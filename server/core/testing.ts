@@ -50,9 +50,9 @@ export type Examples = {
   team?: ExampleMakers;
 };
 
-export function makeOrganization(name = 'Test company'): string {
+export function makeOrganization(name = 'Test company', timezone?: string): string {
   const id = randomUUID();
-  write(() => insert('organizations', { id, name, createdAt: now() }));
+  write(() => insert('organizations', { id, name, timezone, createdAt: now() }));
   return id;
 }
 
@@ -143,7 +143,8 @@ export function openTestServer({ onDisk = false } = {}) {
     };
 
   return {
-    organization: makeOrganization,
+    /** Where the clocks never change: what tests say of times holds all year. */
+    organization: (name?: string, timezone = 'Atlantic/Reykjavik') => makeOrganization(name, timezone),
     /** A request of anyone, also outside of `/api/v1`. */
     fetch: (path: string, request?: RequestInit) => Promise.resolve(app.request(path, request, here)),
     /** Requests with any session's token. */

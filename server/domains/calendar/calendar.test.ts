@@ -46,7 +46,7 @@ async function connect(person: Person, account: string, more: object = {}) {
   return comeBack(person, await decide(person, account, 'allow', more));
 }
 
-const events = async ({ ask }: Asking, query = 'range=week&tz=America/Toronto') =>
+const events = async ({ ask }: Asking, query = 'range=week&tz=America/Panama') =>
   (await ask<{ data: CalendarEvent[] }>('GET', `/calendar/events?${query}`)).body.data;
 
 const inDays = (days: number) => new Date(Date.now() + days * DAY_MS).toISOString().slice(0, 10);
@@ -54,7 +54,7 @@ const visit = (more: object = {}) => ({
   title: 'Site visit',
   start: `${inDays(2)}T14:00:00-05:00`,
   end: `${inDays(2)}T15:00:00-05:00`,
-  timeZone: 'America/Toronto',
+  timeZone: 'America/Panama',
   clientKey: crypto.randomUUID().replaceAll('-', ''),
   ...more,
 });

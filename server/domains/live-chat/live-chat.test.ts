@@ -31,7 +31,7 @@ const SHOP = 'https://shop.example';
 
 /** A company whose chat is on, and the id that stands in its website's source. */
 async function openCompany(change: object = {}) {
-  const organizationId = server.organization('Marlow & Finch');
+  const organizationId = server.organization('Marlow & Finch', 'Europe/London');
   const ann = server.join(organizationId, 'Ann', 'owner');
   const { body } = await ann.ask<LiveChatSettings>('PUT', '/live-chat', {
     enabled: true,

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
+import { nowInMs } from '#server/core/clock.ts';
 import { all, sql, write } from '#server/core/database.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
 import { type Asking, makeConversation } from '#server/domains/chat/public/testing.ts';
 import { endMembership } from '#server/domains/people/public/end-membership.ts';
 import type { Seat } from '#shared/games/game-rules.ts';
 import type { Scoreboard } from '#shared/records/recess.ts';
-import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import type { TwoPlayerKind } from '#shared/vocabulary/games.ts';
 import { startGame } from '../public/start-game.ts';
 import { countResult } from './count-result.ts';
@@ -78,7 +78,8 @@ test('a month later its first are the champions of their games', async () => {
   played('four', 2, 1, 0);
   played('dots', 0, 1, null);
   played('chess', 1, 0, 0);
-  passTime(31 * DAY_MS);
+  const day = new Date(nowInMs());
+  passTime(Date.UTC(day.getUTCFullYear(), day.getUTCMonth() + 1, 15) - day.getTime());
   played('four', 1, 0, 0);
   const month = await boardFor(people[0]);
   expect(lines(month)).toEqual(['1 Ben 1-0-0', '2 Ann 0-0-1']);
