@@ -1,5 +1,6 @@
 import { useId } from 'react';
 import type { ApprovalField } from '#shared/vocabulary/approvals.ts';
+import { inEnglish } from '#shared/words.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { RadioChoices, TextArea, TextField } from '#web/foundation/ui/fields.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -20,7 +21,7 @@ export function ApprovalFieldInput({ field, texts, onChange }: ApprovalFieldInpu
   const { key, label, kind, required, choices = [] } = field;
   const name = useId();
   const optional = !required;
-  const heading = required ? label : `${label} ${translate('(optional)')}`;
+  const heading = required ? label : label + inEnglish(' (optional)');
   const common = {
     label,
     optional,

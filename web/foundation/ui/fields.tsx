@@ -1,8 +1,9 @@
 import { ChevronDown, CircleAlert } from 'lucide-react';
 import { type ComponentProps, type ReactNode, useId } from 'react';
+import { inEnglish } from '#shared/words.ts';
 import { classes } from '../look/classes.ts';
 import controls from '../look/controls.module.css';
-import { inOwnOrder, translate } from '../words.ts';
+import { inOwnOrder } from '../words.ts';
 import style from './fields.module.css';
 import { useRest } from './use-rest.ts';
 
@@ -21,7 +22,7 @@ export function FieldFrame({
     <div className={style.field}>
       <label htmlFor={id}>
         {label}
-        {optional && <span className={style.optional}> {translate('(optional)')}</span>}
+        {optional && <span className={style.optional}>{inEnglish(' (optional)')}</span>}
       </label>
       {hint && (
         <span id={`${id}-hint`} className={style.hint}>

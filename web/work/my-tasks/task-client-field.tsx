@@ -1,6 +1,7 @@
 import { useMutation } from '@tanstack/react-query';
 import { X } from 'lucide-react';
 import { type KeyboardEvent, useRef, useState } from 'react';
+import { inEnglish } from '#shared/words.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import text from '#web/foundation/look/text.module.css';
@@ -46,7 +47,7 @@ export function TaskClientField({ client, disabled, onChange }: TaskClientFieldP
   return (
     <div ref={place} className={style.client}>
       <p>
-        {translate('Client in Halvo CRM')} <span className={text.muted}>{translate('(optional)')}</span>
+        {translate('Client in Halvo CRM')} <span className={text.muted}>{inEnglish('(optional)')}</span>
       </p>
       {client ? (
         <button
