@@ -68,6 +68,11 @@ test('who has not joined a channel is offered to where they would answer', async
   // Whoever is out again, by another window or a colleague, is told.
   expect((await ben.api.post(`/api/v1/chat/conversations/${id}/leave`)).ok()).toBe(true);
   await expect(page.getByRole('button', { name: 'Join #tea' }).first()).toBeVisible();
+  await page.goto(`/app/chat/${id}`);
+  await page.getByRole('button', { name: 'Join #tea' }).press('Enter');
+  await expect(page.getByRole('heading', { name: '#tea', exact: true })).toBeFocused();
+  await page.keyboard.type('And me');
+  await expect(composer(page, 'Message #tea')).toHaveValue('And me');
 });
 
 test('whoever reads further up learns what came, and comes back with one press', async ({ team }) => {
