@@ -59,6 +59,19 @@ test('two colleagues share a channel, one in German and one in Arabic', async ({
   await expect(ben.page.getByText('\u2068#front-desk\u2069 خاصة الآن')).toBeVisible();
 });
 
+test('what the server says of an invitation is in German, too', async ({ team }) => {
+  const ann = await team.join('Ann', 'owner');
+  await speak(ann, 'de');
+  const invite = () =>
+    ann.api.post('/api/v1/team/seats/invite', { data: { email: 'amy@mail.example', role: 'staff' } });
+  expect((await invite()).ok()).toBe(true);
+  await ann.page.goto('/app/team');
+  const form = ann.page.getByRole('form', { name: german('Invite someone') });
+  await form.getByLabel(german('Email address')).fill('amy@mail.example');
+  await form.getByRole('button', { name: german('Send invitation') }).click();
+  await expect(ann.page.getByText(/war schon eingeladen/)).toBeVisible();
+});
+
 test('words that do not come at the start are there once the connection is back', async ({ team }) => {
   const ann = await team.join('Ann');
   await speak(ann, 'de');

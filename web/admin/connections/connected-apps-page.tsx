@@ -18,7 +18,7 @@ import { PageHead } from '#web/foundation/ui/page.tsx';
 import { SettingsColumn } from '#web/foundation/ui/settings-column.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateSaid } from '#web/foundation/words.ts';
 import style from './connections.module.css';
 import { linkCrm, unlinkCrm } from './queries.ts';
 
@@ -75,7 +75,7 @@ function Connection({ link, manages }: { link: CrmLink; manages: boolean }) {
           </Button>
         )}
       </div>
-      {lastError && <Notice kind="error">{lastError}</Notice>}
+      {lastError && <Notice kind="error">{translateSaid(lastError)}</Notice>}
       <p className={style.about}>
         {translate(
           'Connected {when}. New mail from an address Halvo CRM knows is linked to that client; Halvo CRM keeps a short summary of each linked ticket (never the messages).',

@@ -10,7 +10,7 @@ import { Select, TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useUnsentForm } from '#web/foundation/unsent-form.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateSaid } from '#web/foundation/words.ts';
 import { inviteMember } from './queries.ts';
 import { roleHelp } from './role-help.tsx';
 import style from './team-page.module.css';
@@ -24,7 +24,11 @@ export function InviteForm() {
   const inviting = useMutation({
     mutationFn: ({ email, role }: typeof form) => inviteMember({ email: email.trim(), role }),
     onSuccess: ({ note, invitation }, sent) => {
-      toast(note ?? translate('Invitation sent to {email}', { email: invitation.email }));
+      toast(
+        note === undefined
+          ? translate('Invitation sent to {email}', { email: invitation.email })
+          : translateSaid(note),
+      );
       // The next address may stand there already.
       if (store.get() === sent) clear();
     },

@@ -11,7 +11,7 @@ import { UserError } from '#web/foundation/ui/errors.ts';
 import { Loading } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { AuthCard } from '#web/foundation/ui/page.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateSaid } from '#web/foundation/words.ts';
 import style from './approval.module.css';
 import { fetchSignInApprovals } from './queries.ts';
 import { SignInApprovalCard } from './sign-in-approval-card.tsx';
@@ -79,7 +79,9 @@ function Answer({ answer, onAgain }: { answer: SignInApprovals; onAgain: () => v
   if (!canApprove) {
     return (
       <>
-        <Notice kind="warn">{message ?? translate('This device cannot approve sign-ins.')}</Notice>
+        <Notice kind="warn">
+          {message ? translateSaid(message) : translate('This device cannot approve sign-ins.')}
+        </Notice>
         {reason && reason !== 'unavailable' ? <SignInAgainButton reason={reason} onDone={onAgain} /> : again}
       </>
     );
