@@ -4,6 +4,7 @@ import type { Page } from '@playwright/test';
 import { write } from '#server/core/database.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { draftMeetingTasks, postMeetingTasks } from '#server/domains/work/public/meeting-tasks.ts';
+import type { ApprovalType } from '#shared/records/approvals.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { loseAnswers } from './support/lose-answers.ts';
 import { type Colleague, expect, test } from './support/test.ts';
@@ -192,7 +193,7 @@ test('a calendar is connected from chat, and an event is made and shown there', 
 });
 
 test('Owners add a type of their own, and people ask for it', async ({ team }) => {
-  const { page } = await team.join('Ann', 'owner');
+  const { page, api } = await team.join('Ann', 'owner');
   await team.join('Ben');
   await page.goto('/app/approval-types');
   await page.getByRole('checkbox', { name: /Leave/ }).click();
@@ -207,4 +208,15 @@ test('Owners add a type of their own, and people ask for it', async ({ team }) =
   await button(page, 'Save').click();
   await expect(page.getByRole('listitem').filter({ hasText: 'Uniform' })).toContainText('1 field');
   await expectAccessible(page);
+
+  // Two change it at once.
+  await button(page, 'Edit Uniform').click();
+  await sheet(page, 'Edit Uniform').getByLabel('Name of the type').fill('Work clothes');
+  const { data } = (await (await api.get('/api/v1/approval-types')).json()) as { data: ApprovalType[] };
+  const { id } = data.find(({ name }) => name === 'Uniform') ?? {};
+  expect((await api.patch(`/api/v1/approval-types/${id}`, { data: { rule: 'all' } })).ok()).toBe(true);
+  await button(page, 'Save').click();
+  await expect(page.getByRole('listitem').filter({ hasText: 'Work clothes' })).toContainText(
+    'all must approve',
+  );
 });

@@ -74,6 +74,6 @@ export async function actAsRequester(
 }
 
 export const addType = (type: NewApprovalType) => apiRequest('POST', '/approval-types', type);
-export const changeType = (id: string, type: NewApprovalType) =>
+export const changeType = (id: string, type: Partial<NewApprovalType>) =>
   apiRequest('PATCH', `/approval-types/${id}`, type);
 export const archiveType = (id: string) => apiRequest('DELETE', `/approval-types/${id}`);

@@ -38,7 +38,10 @@ export function ApprovalTypeEditor({ existing, onClose }: ApprovalTypeEditorProp
   const saving = useMutation({
     mutationFn: async () => {
       const written = readType(type);
-      await (existing?.id ? changeType(existing.id, written) : sendOnce(written, addType));
+      if (!existing?.id) return sendOnce(written, addType);
+      // What a colleague changes meanwhile stays, unless one changes that, too.
+      const changed = Object.entries(written).filter(([part]) => part in edits);
+      return changeType(existing.id, Object.fromEntries(changed));
     },
     onSuccess: () => {
       toast(translate('Type saved'));
