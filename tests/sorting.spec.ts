@@ -251,5 +251,25 @@ test('an e-mail is printed once, with its pictures, and saved as a PDF that fetc
   expect(asked).not.toContain('shop.example');
 });
 
+test('two who change the vavado hours at once keep what each of them changed', async ({ team }) => {
+  const { page, api } = await team.join('Olga', 'owner');
+  const save = async (start: string) => {
+    const data = { hours: { days: [1, 2], start, end: '17:00' } };
+    expect((await api.patch('/api/v1/varno-settings', { data })).ok()).toBe(true);
+  };
+  await save('09:00');
+  await page.goto('/app/sorting');
+  const [opens, closes] = [page.getByLabel('Opens at'), page.getByLabel('Closes at')];
+  await closes.fill('18:00');
+  await save('08:00');
+  await expect(opens).toHaveValue('08:00');
+  await page.getByRole('button', { name: 'Save vavado hours' }).click();
+  await expect(page.getByText('Vavado hours saved')).toBeVisible();
+  await expect(opens).toHaveValue('08:00');
+  await expect(closes).toHaveValue('18:00');
+  await page.getByRole('button', { name: 'Remove vavado hours' }).press('Enter');
+  await expect(page.getByRole('region', { name: 'Vavado hours' })).toBeFocused();
+});
+
 const PICTURE =
   'iVBORw0KGgoAAAANSUhEUgAAAAoAAAAKCAYAAACNMs+9AAAAFUlEQVR42mP8z8BQz0AEYBxVSF+FABJADveWkH6oAAAAAElFTkSuQmCC';

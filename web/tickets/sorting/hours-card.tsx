@@ -8,6 +8,7 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import fields from '#web/foundation/ui/fields.module.css';
 import { TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { useSettingsChange } from '#web/foundation/use-settings-change.ts';
 import { translate } from '#web/foundation/words.ts';
 import type { CardProps } from './sharing-card.tsx';
@@ -19,22 +20,26 @@ const USUAL: VavadoHours = { days: [1, 2, 3, 4, 5], start: '09:00', end: '17:00'
 export function VavadoHoursCard({ manages }: CardProps) {
   const { data: settings } = useVavadoSettings();
   const { change, error, isPending } = useSettingsChange(translate('Vavado hours saved'));
-  /** What the person changed and has not saved. */
-  const [draft, setDraft] = useState<VavadoHours | null>(null);
+  /** What the person changed and has not saved: the rest follows what colleagues change. */
+  const [draft, setDraft] = useState<Partial<VavadoHours> | null>(null);
+  // Some buttons go with what they did.
+  const place = useFocusAround(isPending);
   if (!settings) return null;
   const stored = settings.hours;
-  const shown = draft ?? stored;
-  const edit = (changed: Partial<VavadoHours>) => setDraft({ ...USUAL, ...shown, ...changed });
-  const save = (hours: VavadoHours | null) => change({ hours }, () => setDraft(null));
-  const canSave = draft !== null && draft.days.length > 0 && draft.start < draft.end;
+  const shown = draft ? { ...USUAL, ...stored, ...draft } : stored;
+  const edit = (changed: Partial<VavadoHours>) => setDraft((before) => ({ ...before, ...changed }));
+  // What is changed while this is on its way still waits.
+  const save = (hours: VavadoHours | null) =>
+    change({ hours }, () => setDraft((now) => (now === draft ? null : now)));
+  const canSave = draft !== null && shown !== null && shown.days.length > 0 && shown.start < shown.end;
   return (
-    <section className={panel.panel} aria-labelledby="vavado-hours">
+    <section ref={place} tabIndex={-1} className={panel.panel} aria-labelledby="vavado-hours">
       <form
         className={panel.form}
         noValidate
         onSubmit={(event) => {
           event.preventDefault();
-          if (canSave && !isPending) save(draft);
+          if (canSave && !isPending) save(shown);
         }}
       >
         <h2 id="vavado-hours">{translate('Vavado hours')}</h2>
