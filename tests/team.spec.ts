@@ -53,6 +53,7 @@ test('somebody is invited and joins, and the team hears of them', async ({ brows
   await amy.getByRole('button', { name: 'Join as amy@mail.example' }).click();
   await expect(amy.getByRole('heading', { level: 1 })).toBeVisible();
   await expect(amy).toHaveURL(/\/app/);
+  await expect(amy.getByRole('link', { name: 'Browse channels' })).toBeVisible();
   await context.close();
 
   // Without a reload.

@@ -66,9 +66,10 @@ export async function fetchAhead(pathname: string): Promise<void> {
   const page = builtPages.find(
     ({ path }) => stepOf(`/app/${path}`) === stepOf(address) && matchPath(`/app/${path}`, address),
   );
+  // The frame is drawn with it then, and not once more when it comes. The page's HTML has asked for it everywhere, and the browser
+  // keeps the answer for whoever takes it first: where nobody did, those who join a team would get what was theirs before.
+  if (!page || !isPhoneLayout()) void appQueryCache.prefetchQuery(chatSidebarQuery());
   if (!page) return;
-  // The frame is drawn with it then, and not once more when it comes.
-  if (!isPhoneLayout()) void appQueryCache.prefetchQuery(chatSidebarQuery());
   page.ahead?.(matchPath(`/app/${page.path}`, address)?.params ?? {});
   // When it is shown it is asked for again, and tells why it fails.
   await page.Page.preload().catch(() => {});
