@@ -11,6 +11,7 @@ import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import panel from '#web/foundation/look/panel.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
+import { leaveFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import style from './appearance.module.css';
 
@@ -18,7 +19,7 @@ import style from './appearance.module.css';
 export function ContactButtonsSettings() {
   const isOn = useContactButtons();
   return (
-    <section className={classes(panel.panel, panel.form)}>
+    <section tabIndex={-1} className={classes(panel.panel, panel.form)}>
       <h2>{translate('Phone numbers and email addresses')}</h2>
       <label className={controls.choice}>
         <input type="checkbox" checked={isOn} onChange={({ target }) => setContactButtons(target.checked)} />
@@ -62,6 +63,7 @@ function CallTextAppLine({ kind, value }: CallTextAppLineProps) {
       {value ? translate(chosen, { app: appName(value) }) : translate(open)}
       {value && (
         <Button
+          ref={leaveFocusAround}
           size="sm"
           variant="secondary"
           aria-label={translate(change)}

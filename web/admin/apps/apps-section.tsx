@@ -18,7 +18,7 @@ export function AppsSection() {
   const { data: apps, error } = useApps();
   const [added, setAdded] = useState({ id: '', secret: '' });
   return (
-    <section className={panel.panel} aria-labelledby="apps">
+    <section tabIndex={-1} className={panel.panel} aria-labelledby="apps">
       <header className={panel.head}>
         <h2 id="apps" className={style.heading}>
           <Blocks />

@@ -57,7 +57,7 @@ export function LiveChatDesignSection({ form, logoPath, problems, onEdit }: Live
     />
   );
   return (
-    <section className={classes(panel.panel, panel.form)}>
+    <section tabIndex={-1} className={classes(panel.panel, panel.form)}>
       <h2>{translate('Design')}</h2>
       <Group name={translate('The bubble')}>
         <div className={panel.two}>

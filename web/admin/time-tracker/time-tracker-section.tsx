@@ -10,6 +10,7 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { TextField } from '#web/foundation/ui/fields.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { leaveFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { SecretOnceBox } from '../secret-once-box.tsx';
 import { connectTimeOff, endTimeOff, useTimeOffLink } from './queries.ts';
 import { DisconnectTime, TimeClockSettings } from './time-clock-settings.tsx';
@@ -44,7 +45,7 @@ function TimeOffSettings() {
   // After a lost answer it may be connected, with a code that nobody has seen: the next press makes another.
   const isConnected = data?.connected && !connecting.error;
   return (
-    <section className={style.group} aria-labelledby="time-off">
+    <section tabIndex={-1} className={style.group} aria-labelledby="time-off">
       <h3 id="time-off">{inEnglish('Time off requests')}</h3>
       <p dir="auto" className={text.muted}>
         {inEnglish(
@@ -83,6 +84,7 @@ function TimeOffSettings() {
       )}
       {data && !isConnected && (
         <form
+          ref={leaveFocusAround}
           aria-label={inEnglish('Connect Halvo Time')}
           className={style.group}
           onSubmit={(event) => {

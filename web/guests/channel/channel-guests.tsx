@@ -16,7 +16,7 @@ export function ChannelGuests({ conversation }: { conversation: Conversation }) 
   if (kind !== 'channel' || isGuest || (guests === 0 && !canInvite)) return null;
   const close = () => setInviting(false);
   return (
-    <section>
+    <section tabIndex={-1}>
       <header>
         <h3>{translate('Guests')}</h3>
         {canInvite && (

@@ -5,7 +5,7 @@ import panel from '#web/foundation/look/panel.module.css';
 /** One subject of the page. */
 export function Section({ title, lead, children }: { title: string; lead?: string; children?: ReactNode }) {
   return (
-    <section aria-label={title} className={classes(panel.panel, panel.form)}>
+    <section tabIndex={-1} aria-label={title} className={classes(panel.panel, panel.form)}>
       <h2>{title}</h2>
       {lead && <p>{lead}</p>}
       {children}
