@@ -127,6 +127,8 @@ export function SignatureDialog({ mine, address, onClose }: SignatureDialogProps
         key={isChecking ? 'check' : 'ask'}
         id={formId}
         className={style.form}
+        // What somebody wrote now would go with the answer.
+        inert={saving.isPending || writing.isPending}
         noValidate
         onSubmit={(event) => {
           event.preventDefault();
