@@ -115,6 +115,9 @@ test('somebody is added directly, chooses a password of their own, and may only 
   // Nothing that was written is lost with it.
   await row.getByLabel('Role for Bea Brook').selectOption('Staff');
   await expect(reply).toHaveValue('Somebody comes at two.');
+  // A key shows the roles, and gives none.
+  await row.getByLabel('Role for Bea Brook').press('ArrowDown');
+  await expect(row.getByLabel('Role for Bea Brook')).toHaveValue('staff');
   await context.close();
 });
 

@@ -7,6 +7,7 @@ import { startInLanguage } from '#web/foundation/start-language.ts';
 import { Select } from '#web/foundation/ui/fields.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
+import { openByKeys } from '#web/foundation/ui/open-by-keys.ts';
 import { PageHead } from '#web/foundation/ui/page.tsx';
 import { SettingsColumn } from '#web/foundation/ui/settings-column.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
@@ -92,6 +93,7 @@ function LanguageChoice({ language }: { language: Language | null }) {
         label={translate('My language')}
         value={(saving ? saving.choice : language) ?? ''}
         disabled={saving !== null}
+        onKeyDown={openByKeys}
         onChange={({ target }) => void choose((target.value as Language) || null)}
       >
         <option value="">

@@ -10,6 +10,7 @@ import { PersonAvatar, roleLabel } from '#web/foundation/people.tsx';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import fields from '#web/foundation/ui/fields.module.css';
+import { openByKeys } from '#web/foundation/ui/open-by-keys.ts';
 import { translate } from '#web/foundation/words.ts';
 import { TimeClockTag } from '../time-tracker/time-clock-tag.tsx';
 import { PersonRow } from './person-row.tsx';
@@ -132,6 +133,7 @@ function RoleSelect({ name, role, isBusy, onChange }: RoleSelectProps) {
         aria-label={translate('Role for {name}', { name })}
         aria-disabled={isBusy}
         value={role}
+        onKeyDown={openByKeys}
         onChange={({ target }) => !isBusy && onChange(target.value as MemberRole)}
       >
         {roles.map((one) => (
