@@ -15,6 +15,7 @@ import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
+import { leaveFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { SecretOnceBox } from '../secret-once-box.tsx';
@@ -39,7 +40,7 @@ export function ApiKeysSection() {
   const [made, setMade] = useState<Awaited<ReturnType<typeof makeApiKey>>>();
   const canMake = name.trim() !== '';
   return (
-    <section className={panel.panel} aria-labelledby="api-keys">
+    <section tabIndex={-1} className={panel.panel} aria-labelledby="api-keys">
       <header className={panel.head}>
         <h2 id="api-keys" className={style.heading}>
           <KeyRound />
@@ -125,7 +126,7 @@ function KeyRow({ apiKey }: { apiKey: ApiKey }) {
   );
   const facts = { name: owner.name, hint, date: formatDateTime(createdAt) };
   return (
-    <li className={style.key}>
+    <li ref={leaveFocusAround} className={style.key}>
       <div>
         <b dir="auto">{name}</b>{' '}
         {access === 'write' ? (

@@ -10,6 +10,7 @@ import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
+import { leaveFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { isTimeConnectError, timeConnectErrorTexts } from './connect-errors.ts';
 import { endTimeSuite, useTimeSuiteLink } from './queries.ts';
 import style from './time-tracker.module.css';
@@ -29,7 +30,7 @@ export function TimeClockSettings() {
   }, [isBack]);
   const problem = address.get('halvo_time_error');
   return (
-    <section className={style.group} aria-labelledby="time-clock">
+    <section tabIndex={-1} className={style.group} aria-labelledby="time-clock">
       <h3 id="time-clock">{inEnglish('Who is on the clock')}</h3>
       <p dir="auto" className={text.muted}>
         {inEnglish(
@@ -47,7 +48,7 @@ type LinkProps = { link: TimeSuiteLink };
 
 function Connected({ link: { vavadoName, connectedAt } }: LinkProps) {
   return (
-    <div className={style.link}>
+    <div ref={leaveFocusAround} className={style.link}>
       <div dir="auto">
         {inEnglish('Connected to ')}
         <b dir="auto">{vavadoName ?? inEnglish('Halvo Time')}</b>

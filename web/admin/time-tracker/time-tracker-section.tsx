@@ -59,7 +59,7 @@ function TimeOffSettings() {
         </SecretOnceBox>
       )}
       {data && isConnected && (
-        <div className={style.link}>
+        <div ref={leaveFocusAround} className={style.link}>
           <div dir="auto">
             <b>{inEnglish('Connected to Halvo Time')}</b>
             <small>
