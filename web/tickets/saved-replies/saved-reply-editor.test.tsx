@@ -15,15 +15,11 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test('who changes a reply of the team sees what a colleague made of it, and keeps their words when it is gone', async () => {
-  const reply = { id: 'r', name: 'Thanks', text: 'Thank you.' };
-  const saved: string[] = [];
-  vi.stubGlobal('fetch', async (path: string, { method }: { method: string }) => {
-    if (method !== 'GET') saved.push(`${method} ${path}`);
-    return Response.json({ data: [] });
-  });
-  const know = (replies: SavedReply[]) =>
-    act(() => void appQueryCache.setQueryData(savedRepliesQuery.queryKey, replies));
+const reply = { id: 'r', name: 'Thanks', text: 'Thank you.' };
+const know = (replies: SavedReply[]) =>
+  act(() => void appQueryCache.setQueryData(savedRepliesQuery.queryKey, replies));
+
+function edit(): void {
   know([reply]);
   render(
     <QueryClientProvider client={appQueryCache}>
@@ -34,6 +30,22 @@ test('who changes a reply of the team sees what a colleague made of it, and keep
       </MeProvider>
     </QueryClientProvider>,
   );
+}
+
+test('who changes the text of a reply leaves it the name that a colleague gives it meanwhile', async () => {
+  edit();
+  fireEvent.change(screen.getByLabelText('Text'), { target: { value: 'Thank you, Helen.' } });
+  know([{ ...reply, name: 'Many thanks' }]);
+  await waitFor(() => expect(screen.getByLabelText<HTMLInputElement>('Name').value).toBe('Many thanks'));
+});
+
+test('who changes a reply of the team sees what a colleague made of it, and keeps their words when it is gone', async () => {
+  const saved: string[] = [];
+  vi.stubGlobal('fetch', async (path: string, { method }: { method: string }) => {
+    if (method !== 'GET') saved.push(`${method} ${path}`);
+    return Response.json({ data: [] });
+  });
+  edit();
   const box = screen.getByLabelText<HTMLTextAreaElement>('Text');
   fireEvent.change(screen.getByLabelText('Name'), { target: { value: 'Many thanks' } });
   know([{ ...reply, text: 'Thank you!' }]);

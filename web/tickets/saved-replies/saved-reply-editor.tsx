@@ -23,8 +23,14 @@ type EditorProps = {
   onClose: () => void;
 };
 
-/** `basis`: the text when the change began. */
-const NOTHING = { name: '', text: '', isChanged: false, basis: '' };
+type Typed = {
+  /** Null for what one leaves as it is: that stays what colleagues make of it. */
+  name: string | null;
+  text: string | null;
+  /** The text when the change began. */
+  basis: string;
+};
+const NOTHING: Typed = { name: null, text: null, basis: '' };
 
 export function SavedReplyEditor({ kind, reply, onClose }: EditorProps) {
   const writer = useMe().me.membership?.id;
@@ -33,14 +39,14 @@ export function SavedReplyEditor({ kind, reply, onClose }: EditorProps) {
   const store = unsentStore(place, NOTHING);
   const attempts = keptAttempts(place);
   const typed = useStore(store);
-  // Colleagues change and delete the team's replies, too. A text that one leaves as it is stays theirs.
+  // Colleagues change and delete the team's replies, too.
   const { data: replies } = useQuery(QUERIES[kind]);
   const newest = replies ? replies.find(({ id }) => id === reply?.id) : reply;
-  const { name } = typed.isChanged ? typed : { ...NOTHING, ...reply, ...newest };
-  const hasOwnText = typed.isChanged && typed.text !== typed.basis;
-  const text = hasOwnText ? typed.text : { ...typed, ...reply, ...newest }.text;
+  const saved = newest ?? reply;
+  const name = typed.name ?? saved?.name ?? '';
+  const text = typed.text ?? saved?.text ?? '';
   const isOverwriting =
-    hasOwnText && newest !== undefined && newest.text !== typed.basis && newest.text !== text;
+    typed.text !== null && newest !== undefined && newest.text !== typed.basis && newest.text !== text;
   const toast = useToast();
   const formId = useId();
   const isWritten = name.trim() !== '' && text.trim() !== '';
@@ -59,14 +65,6 @@ export function SavedReplyEditor({ kind, reply, onClose }: EditorProps) {
       onClose();
     },
   });
-  const change = (changed: Partial<SavedReply>) =>
-    store.set({
-      name,
-      text,
-      ...changed,
-      isChanged: true,
-      basis: hasOwnText ? typed.basis : text,
-    });
   function cancel() {
     store.set(NOTHING);
     attempts.set(NO_ATTEMPTS);
@@ -116,7 +114,7 @@ export function SavedReplyEditor({ kind, reply, onClose }: EditorProps) {
           maxLength={SAVED_REPLY_LIMITS.name}
           value={name}
           readOnly={saving.isPending}
-          onChange={({ target }) => change({ name: target.value })}
+          onChange={({ target }) => store.set({ ...typed, name: target.value })}
         />
         <TextArea
           dir="auto"
@@ -125,7 +123,9 @@ export function SavedReplyEditor({ kind, reply, onClose }: EditorProps) {
           maxLength={SAVED_REPLY_LIMITS.text}
           value={text}
           readOnly={saving.isPending}
-          onChange={({ target }) => change({ text: target.value })}
+          onChange={({ target }) =>
+            store.set({ ...typed, text: target.value, basis: typed.text === null ? text : typed.basis })
+          }
         />
       </form>
     </Drawer>
