@@ -13,6 +13,8 @@ test('whoever presses what a toast offers goes on where they were', () => {
   finish.focus();
   fireEvent.click(finish);
   const button = screen.getByText('Undo');
+  // A finger or a mouse takes the focus from nobody: a phone would put its keyboard away.
+  expect(fireEvent.mouseDown(button)).toBe(false);
   button.focus();
   fireEvent.click(button);
   expect(undo).toHaveBeenCalledOnce();

@@ -10,6 +10,7 @@ import {
   useState,
 } from 'react';
 import { shownOrganization } from '../api.ts';
+import { keepFocusProps } from '../compose/keep-focus.ts';
 import { classes } from '../look/classes.ts';
 import { isPhoneLayout } from '../look/narrow-layout.ts';
 import { doIn } from '../openers.ts';
@@ -183,6 +184,7 @@ function Host({ toaster: { toasts, hosts } }: { toaster: Toaster }) {
             {toast.text}
             {action && (
               <button
+                {...keepFocusProps}
                 type="button"
                 onFocus={noteFocus}
                 onClick={() => {
