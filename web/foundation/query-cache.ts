@@ -28,12 +28,13 @@ export async function showAnswer<Answer extends object>(
   answer: Answer,
 ): Promise<void> {
   const query = { queryKey, exact: true };
-  const { data, dataUpdatedAt = 0, fetchStatus = 'idle' } = appQueryCache.getQueryState(queryKey) ?? {};
-  // What the page has read since it asked for the change, or reads just now, may be older than this answer, or know more.
-  const isInDoubt = fetchStatus !== 'idle' || dataUpdatedAt > whenAsked(answer).at;
+  const { dataUpdatedAt = 0, fetchStatus = 'idle' } = appQueryCache.getQueryState(queryKey) ?? {};
+  // What the page has read since it asked for the change may be older than this answer, or know more. So may what it reads just
+  // now; but that may never come.
+  const isReadSince = dataUpdatedAt > whenAsked(answer).at;
   await appQueryCache.cancelQueries(query);
-  if (!isInDoubt || data === undefined) appQueryCache.setQueryData(queryKey, answer);
-  if (isInDoubt) await appQueryCache.invalidateQueries(query);
+  if (!isReadSince) appQueryCache.setQueryData(queryKey, answer);
+  if (isReadSince || fetchStatus !== 'idle') void appQueryCache.invalidateQueries(query);
   else noteShown(queryKey, answer);
 }
 
