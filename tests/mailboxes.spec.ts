@@ -1,11 +1,11 @@
 /** Colleagues bring their own mailbox: somebody in charge lets it in, and nobody else reads it. */
 import type { Page } from '@playwright/test';
 import { openSmtpServer } from '#server/domains/mail/public/smtp-testing.ts';
-import { rawMail } from '#server/domains/mail/public/testing.ts';
+import { makeMailbox, rawMail } from '#server/domains/mail/public/testing.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { type MailServer, startMailServer, whyNoMailServer } from './support/mail-server.ts';
 import { ownServer } from './support/own-server.ts';
-import { expect, test } from './support/test.ts';
+import { type Colleague, expect, test } from './support/test.ts';
 
 const ADDRESS = 'ben@office.example';
 const HELEN = 'helen@mail.example';
@@ -170,4 +170,27 @@ test('a mailbox is connected on the provider’s own page, or not', async ({ tea
   await expect(page.getByRole('article', { name: 'info' })).toContainText('Connected with Google');
   await page.reload();
   await expect(page.getByRole('alert')).toHaveCount(0);
+});
+
+test('whoever a colleague takes out of a mailbox stays out when somebody else adds people', async ({
+  team,
+}) => {
+  const ann = await team.join('Ann', 'owner');
+  const ben = await team.join('Ben');
+  await team.join('Cleo');
+  const { page, api } = ann;
+  const mailbox = makeMailbox(ann.organizationId);
+  const letSee = async (...people: Colleague[]) => {
+    const data = { access: 'chosen', membershipIds: people.map(({ membershipId }) => membershipId) };
+    expect((await api.put(`/api/v1/mailboxes/${mailbox}/access`, { data })).ok()).toBe(true);
+  };
+  await letSee(ann, ben);
+  await page.goto('/app/mailboxes');
+  await page.getByRole('button', { name: 'Who sees it' }).click();
+  const sheet = page.getByRole('dialog');
+  await sheet.getByLabel('Cleo').check();
+  await letSee(ann);
+  await expect(sheet.getByLabel('Ben')).not.toBeChecked();
+  await sheet.getByRole('button', { name: 'Save' }).click();
+  await expect(page.getByText(/^Only \S*Ann\S*, \S*Cleo/)).toBeVisible();
 });

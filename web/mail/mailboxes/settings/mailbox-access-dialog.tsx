@@ -27,8 +27,19 @@ export function MailboxAccessDialog({ mailbox, approving = false, onClose }: Mai
   const { me } = useMe();
   const ownId = me.membership?.id ?? '';
   const { data: people = [] } = usePeople();
-  const [chosen, setChosen] = useState<MailboxAccessChange>(() => startOf(mailbox, approving, ownId));
-  const { access, membershipIds } = chosen;
+  // Only what is changed here is chosen: whoever a colleague takes out meanwhile does not come back.
+  const saved = startOf(mailbox, approving, ownId);
+  const [access, setAccess] = useState(saved.access);
+  const [ticks, setTicks] = useState<Readonly<Record<string, boolean>>>({});
+  const membershipIds = [...new Set([...saved.membershipIds, ...Object.keys(ticks)])].filter(
+    (one) => ticks[one] ?? true,
+  );
+  const tick = (next: readonly string[]) => {
+    const changed = [...membershipIds, ...next].filter(
+      (one) => next.includes(one) !== membershipIds.includes(one),
+    );
+    setTicks({ ...ticks, ...Object.fromEntries(changed.map((one) => [one, next.includes(one)])) });
+  };
   // Whoever brought the mailbox sees it in any case, and guests never see tickets.
   const brought = people.find(({ membershipId }) => membershipId === approval?.requestedBy?.membershipId);
   const choices = people
@@ -64,7 +75,7 @@ export function MailboxAccessDialog({ mailbox, approving = false, onClose }: Mai
         legend={translate('Who sees its tickets')}
         name="mailbox-access"
         value={access}
-        onChange={(next) => setChosen({ ...chosen, access: next })}
+        onChange={setAccess}
         options={[
           {
             value: 'team',
@@ -82,12 +93,7 @@ export function MailboxAccessDialog({ mailbox, approving = false, onClose }: Mai
       />
       {access === 'chosen' && (
         <>
-          <PeopleTicks
-            legend={translate('Who')}
-            people={choices}
-            ticked={membershipIds}
-            onChange={(next) => setChosen({ access, membershipIds: next })}
-          />
+          <PeopleTicks legend={translate('Who')} people={choices} ticked={membershipIds} onChange={tick} />
           {brought && (
             <p className={style.hint}>
               {translate('{name} added this mailbox and always sees it.', { name: brought.name })}
