@@ -24,12 +24,18 @@ export const undoingStore = (writerId: string | undefined, ticketId: string): Un
 export const useUndoingStore = (ticketId: string): UndoingStore =>
   undoingStore(useMe().me.membership?.id, ticketId);
 
+/** The latest whose words are back. Another window may still offer to undo them, and they would come a second time. */
+const finished = unsentStore('undone', { ids: [] as readonly string[] });
+const MOST_FINISHED = 20;
+
 /** Those whose answers this page waits for, or is just giving back. */
 const underway = new Set<string>();
 
 /** Whoever gets the answer gives the words back, and then calls `finishUndo`. */
 export async function askUndo(store: UndoingStore, ticketId: string, hold: TicketHold): Promise<Ticket> {
-  store.set(({ holds }) => ({ holds: [...holds.filter(({ id }) => id !== hold.id), hold] }));
+  if (!finished.get().ids.includes(hold.id)) {
+    store.set(({ holds }) => ({ holds: [...holds.filter(({ id }) => id !== hold.id), hold] }));
+  }
   underway.add(hold.id);
   try {
     return await undoHold(ticketId, hold.id);
@@ -42,6 +48,7 @@ export async function askUndo(store: UndoingStore, ticketId: string, hold: Ticke
 
 export function finishUndo(store: UndoingStore, hold: TicketHold): void {
   underway.delete(hold.id);
+  finished.set(({ ids }) => ({ ids: [...ids, hold.id].slice(-MOST_FINISHED) }));
   const holds = store.get().holds.filter(({ id }) => id !== hold.id);
   store.set(holds.length > 0 ? { holds } : NOTHING);
 }
