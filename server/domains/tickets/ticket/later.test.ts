@@ -15,7 +15,10 @@ test('a ticket is snoozed until a time to come, and brought back', async () => {
   const id = makeTicket(ann.organizationId);
   const snooze = (until: string | null) => ann.ask<Ticket>('PUT', `/tickets/${id}/snooze`, { until });
   const until = fromNow(60_000);
-  expect((await snooze(until)).body.snoozedUntil).toBe(until);
+  for (const answer of [await snooze(until), await snooze(until)]) {
+    expect(answer.body.snoozedUntil).toBe(until);
+    expect(answer.body.events.filter(({ kind }) => kind === 'snooze')).toHaveLength(1);
+  }
   expect((await snooze(fromNow(-1))).status).toBe(422);
   expect((await snooze(null)).body).toMatchObject({ snoozedUntil: null, status: 'needs_reply' });
   await ann.ask('PATCH', `/tickets/${id}`, { status: 'done' });

@@ -13,9 +13,10 @@ export function needSnoozable(id: string): void {
   throw new Refusal(422, 'left_alone', 'Only open tickets can be snoozed.');
 }
 
-/** Part of a write. */
+/** Part of a write; the same once more, as after an answer that got lost, changes nothing. */
 export function snoozeTicket(id: string, until: string, by: Doer): void {
   const snoozedUntil = new Date(until).toISOString();
+  if (get(sql`select 1 from tickets where id = ${id} and snoozedUntil = ${snoozedUntil}`)) return;
   changeTicket(id, { snoozedUntil });
   recordTicketEvent(id, { kind: 'snooze', detail: { action: 'snoozed', until: snoozedUntil } }, by);
   schedule(snoozeIsOver, snoozedUntil, { id });
