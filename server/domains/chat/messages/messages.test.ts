@@ -101,7 +101,10 @@ test('only its writer edits a message; a deleted one keeps its place and its rep
   expect((await ann.ask('DELETE', `/chat/messages/${first}`)).status).toBe(204);
   const [deleted] = (await page(ben, id)).messages;
   expect(deleted).toMatchObject({ id: first, seq, text: '', deleted: true, replyCount: 1 });
-  expect((await edit(ann)).status).toBe(403);
+  // Whoever did not hear that it is gone is not told that they may not.
+  for (const late of [await ann.ask('DELETE', `/chat/messages/${first}`), await edit(ann)]) {
+    expect(late.status).toBe(404);
+  }
 });
 
 test('pins are everyone’s, saved messages are one’s own', async () => {

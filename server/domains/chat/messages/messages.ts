@@ -15,9 +15,11 @@ export function messageFor(member: Member, id: string): ChatMessage {
   const { conversationId } = readableMessage(id, member);
   const place = placeFor(member, conversationId);
   const [message] = messagesWhere(member, place, sql`messages.id = ${id}`);
-  if (!message) throw notFound('This message is not here any more.');
+  if (!message) throw gone();
   return message;
 }
+
+const gone = () => notFound('This message is not here any more.');
 
 /** The same for a route. */
 export const wholeMessage: Finder<ChatMessage> = (id, member) => messageFor(member, id);
@@ -27,6 +29,8 @@ export const messageWith =
   (right: keyof ChatMessage['can']): Finder<ChatMessage> =>
   (id, member) => {
     const message = messageFor(member, id);
+    // Deleted a moment ago, maybe by the same person: only the answer was lost.
+    if (message.deleted) throw gone();
     if (!message.can[right]) throw forbidden();
     return message;
   };
