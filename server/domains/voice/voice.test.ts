@@ -144,6 +144,7 @@ test('a voice note is written down once, for all who hear it', async () => {
     fileIds: [id],
     clientKey: randomUUID(),
   });
+  await add(ben, 'key', 'quay');
   const before = speech.asked.length;
   const texts = await Promise.all([transcript(ann), transcript(ben)]);
   expect(texts.map(({ body }) => body.text)).toEqual(['the key is here', 'the key is here']);
