@@ -94,7 +94,7 @@ const here = { incoming: { socket: { remoteAddress: '127.0.0.1' } } };
 
 /** `onDisk`: for what other processes do with the database. */
 export function openTestServer({ onDisk = false } = {}) {
-  settings.data = `.cache/unit-data/${randomUUID()}`;
+  settings.data = join(process.env.VARNO_UNIT_DATA ?? '.cache', randomUUID());
   settings.countryList = 'none';
   mkdirSync(settings.data, { recursive: true });
   openDatabase(onDisk ? join(settings.data, 'varno.db') : ':memory:', domains);

@@ -1,4 +1,8 @@
 import { rmSync } from 'node:fs';
 
-/** Removes the files that the server's unit tests stored. */
-export default () => () => rmSync('.cache/unit-data', { recursive: true, force: true });
+/** A folder for what the server's unit tests store, which goes with their run. Others may run at the same time. */
+export default () => {
+  const folder = `.cache/unit-data/${process.pid}`;
+  process.env.VARNO_UNIT_DATA = folder;
+  return () => rmSync(folder, { recursive: true, force: true });
+};
