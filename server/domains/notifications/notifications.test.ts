@@ -98,6 +98,7 @@ test('reading a message reads its notification, and the other way round as far a
   const [ann, ben] = teamOf('Ann', 'Ben');
   const direct = makeConversation([ann, ben], { kind: 'direct' });
   await say(ben, direct, 'One');
+  passTime(1000);
   await say(ben, direct, 'Two');
   expect(await badgeOf(ann)).toBe(2);
   const [two, one] = await newsOf(ann);
