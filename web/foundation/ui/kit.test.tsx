@@ -193,22 +193,26 @@ test('what has to be answered shows over dialogs, and also when it comes as one 
   expect(shown()).toEqual([false, 'block']);
 });
 
-test('whoever deletes in a dialog what opened it goes on at the heading of the page', async () => {
-  const page = (isThere: boolean, isOpen: boolean) => (
-    <>
-      <h1 tabIndex={-1}>Ticket</h1>
-      {isThere && <button type="button">Delete</button>}
-      {isThere && (
+test.each([
+  ['once it is pressed there', true],
+  ['as the dialog opens, such as a call', false],
+])(
+  'whoever leaves a dialog goes on at the heading of the page when what opened it has gone %s',
+  async (_, staysFirst) => {
+    const page = (isThere: boolean, isOpen: boolean) => (
+      <>
+        <h1 tabIndex={-1}>Ticket</h1>
+        {isThere && <button type="button">Delete</button>}
         <Modal open={isOpen} onDismiss={() => {}} labelledBy="title">
           <h2 id="title">Delete it?</h2>
         </Modal>
-      )}
-    </>
-  );
-  const { rerender } = render(page(true, false));
-  screen.getByText('Delete').focus();
-  rerender(page(true, true));
-  rerender(page(false, true));
-  await Promise.resolve();
-  expect(document.activeElement).toBe(screen.getByText('Ticket'));
-});
+      </>
+    );
+    const { rerender } = render(page(true, false));
+    screen.getByText('Delete').focus();
+    rerender(page(staysFirst, true));
+    rerender(page(false, false));
+    await Promise.resolve();
+    expect(document.activeElement).toBe(screen.getByText('Ticket'));
+  },
+);

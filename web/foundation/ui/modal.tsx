@@ -57,7 +57,8 @@ function OpenModal({
     const dialog = ref.current;
     if (!dialog) return undefined;
     const opener = document.activeElement;
-    const places = [opener, ...placesAround(opener)];
+    // The body stands for nothing that one could go back to.
+    const places = [opener === document.body ? null : opener, ...placesAround(opener)];
     // Closed by the browser or by a form: `open` still decides, and nothing written inside may be out of reach.
     const onClose = () => {
       dialog.showModal();
@@ -72,7 +73,7 @@ function OpenModal({
       // The browser gives the focus back, unless another dialog still lay over the page and closes only now, or what opened this
       // one goes with it.
       queueMicrotask(() => {
-        const next = places.find((place) => place?.isConnected);
+        const next = places.find((place) => place?.isConnected && !place.matches(':disabled'));
         if (document.activeElement === document.body && next instanceof HTMLElement) {
           next.focus({ preventScroll: true });
         }
