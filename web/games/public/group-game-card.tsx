@@ -4,6 +4,7 @@ import type { CardProps } from '#web/chat/public/in-chat.ts';
 import { minutesText, useSecondsUntil } from '#web/foundation/countdown.tsx';
 import look from '#web/foundation/look/card.module.css';
 import { classes } from '#web/foundation/look/classes.ts';
+import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
 import { onThisClock } from '#web/foundation/server-clock.ts';
 import { Badge } from '#web/foundation/ui/badge.tsx';
@@ -123,7 +124,9 @@ const Standings = ({ game: { players }, me }: OfGame) => (
       .map(({ person: { membershipId, name }, score, rank }) => (
         <li key={membershipId}>
           <span>{rank === null ? '-' : `${rank}.`}</span>
-          <span dir="auto">{membershipId === me ? translate('You') : name}</span>
+          <span dir="auto" title={name} className={text.clip}>
+            {membershipId === me ? translate('You') : name}
+          </span>
           <b>{score}</b>
         </li>
       ))}
