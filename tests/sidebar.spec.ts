@@ -98,7 +98,7 @@ test('the organization menu leads to the person’s other organizations', async 
   await expect(page).toHaveURL('/app');
 });
 
-test('whoever goes to another organization is asked about a file on its way, and finds their words again', async ({
+test('whoever goes to another organization is asked about a file on its way, and finds it again with their words', async ({
   team,
 }) => {
   const ann = await joinTwice(team);
@@ -115,13 +115,14 @@ test('whoever goes to another organization is asked about a file on its way, and
   await expect(form.getByText('Uploading…')).toBeHidden();
   await expect(form.getByText('plan.txt')).toBeVisible();
 
+  // Now it is nothing that one could lose.
   await goTo(page, 'Florist');
-  await question.getByRole('button', { name: 'Leave' }).click();
   await expect(page.getByRole('button', { name: 'Organization: Florist.' })).toBeVisible();
   await goTo(page, 'Test company');
   await expect(page.getByRole('button', { name: 'Organization: Test company.' })).toBeVisible();
   await page.goto(`/app/chat/${tea}`);
   await expect(form.getByRole('textbox')).toHaveValue('Here is the plan');
+  await expect(form.getByText('plan.txt')).toBeVisible();
 });
 
 test('a file on its way in another window waits there until its person is back in its organization', async ({
