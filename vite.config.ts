@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { readFile, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { promisify } from 'node:util';
 import { brotliCompress, constants } from 'node:zlib';
 import react from '@vitejs/plugin-react';
@@ -66,7 +66,8 @@ export default defineConfig({
     // What reads and writes PDFs is larger, and comes when somebody needs it.
     chunkSizeWarningLimit: 700,
     rolldownOptions: {
-      input: ['web/index.html', 'web/join.html', 'web/visitors.html', 'web/help.html', 'web/listener.html'],
+      // Whole paths: while one edits pages, others would be looked for below `web/`.
+      input: ['index', 'join', 'visitors', 'help', 'listener'].map((page) => resolve('web', `${page}.html`)),
       output: {
         codeSplitting: { groups: firstFiles },
       },
