@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { afterAll, beforeEach, expect, test } from 'vitest';
-import { fromNow } from '#server/core/clock.ts';
+import { moveClock } from '#server/core/clock.ts';
 import { run, sql, write } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer } from '#server/core/testing.ts';
@@ -242,11 +242,12 @@ test('what changed after the person looked is left alone', async () => {
   const { ann, ben, from, ask } = await team();
   const ids = [from('tom@lakeside.example'), from('tom@lakeside.example')];
   const { first } = await ask('mark everything from Lakeside done');
+  // Times are told apart by the millisecond.
+  moveClock(1);
   await ben.ask('PATCH', `/tickets/${ids[0]}`, { priority: 'high' });
   const versions = Object.fromEntries(ids.map((id) => [id, first?.at ?? '']));
   const { body } = await ann.ask('POST', '/tickets/bulk', { ids, action: 'done', versions });
   expect(body).toMatchObject({ changed: 1, skipped: [{ id: ids[0] }] });
-  expect(write(() => fromNow(0) >= (first?.at ?? ''))).toBe(true);
 });
 
 test('drafts for several tickets are written once each, and those that nobody touched can be dropped', async () => {
