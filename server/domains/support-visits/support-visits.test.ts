@@ -260,6 +260,8 @@ test('what is shown comes with the first page, however old it is', async () => {
     get<{ id: string }>(sql`select id from ticketMessages where ticketId = ${ticketId}`)?.id ?? '';
   await Promise.all([show(ben, 'message', message), show(ben, 'email', email)]);
   for (let number = 0; number < 51; number += 1) {
+    // What came in one moment comes in one page.
+    moveClock(1);
     makeTicket(organizationId);
     await say(ben, conversation, 'Coffee?');
   }
