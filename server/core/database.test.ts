@@ -78,3 +78,19 @@ test('only a light write does not wait for the disk, whatever comes of it', () =
   write(() => writeLightly(look));
   expect(waits).toEqual([false, true, true]);
 });
+
+test('what was written did not fail, though something that follows it does', () => {
+  openDatabase(':memory:', []);
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const follows = vi.fn();
+  const answer = write(() => {
+    whenWritten(() => {
+      throw new Error('Nobody listens.');
+    });
+    whenWritten(follows);
+    return 'written';
+  });
+  expect(answer).toBe('written');
+  expect([follows, logged].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
+  logged.mockRestore();
+});

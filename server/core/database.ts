@@ -160,7 +160,14 @@ function transaction<Result>(db: DatabaseSync, work: () => Result, synchronous =
   }
   const tasks = afterCommit;
   afterCommit = new Set();
-  for (const task of tasks) task();
+  for (const task of tasks) {
+    // Whoever asked for what is written now is not told that it failed: they would ask for it again.
+    try {
+      task();
+    } catch (error) {
+      console.error(error);
+    }
+  }
   return result;
 }
 
