@@ -192,5 +192,7 @@ test('whoever a colleague takes out of a mailbox stays out when somebody else ad
   await letSee(ann);
   await expect(sheet.getByLabel('Ben')).not.toBeChecked();
   await sheet.getByRole('button', { name: 'Save' }).click();
-  await expect(page.getByText(/^Only \S*Ann\S*, \S*Cleo/)).toBeVisible();
+  const seers = page.getByRole('article', { name: 'Service' });
+  await expect(seers).toContainText('Cleo');
+  await expect(seers).not.toContainText('Ben');
 });
