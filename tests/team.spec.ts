@@ -42,6 +42,9 @@ test('somebody is invited and joins, and the team hears of them', async ({ brows
 
   const context = await browser.newContext({ baseURL: server.address });
   const amy = await context.newPage();
+  // The new link goes where an old one still shows.
+  await amy.goto('/invite#token=old');
+  await expect(amy.getByRole('alert')).toBeVisible();
   await amy.goto(await linkTo('amy@mail.example', server.data));
   await expect(amy.getByText('on Halvo Varno as Manager.')).toBeVisible();
   await amy.getByRole('button', { name: 'Sign in or create a Halvo Account to join' }).click();

@@ -1,6 +1,6 @@
 import { useMutation, useQuery } from '@tanstack/react-query';
-import { type ReactNode, useEffect, useState } from 'react';
-import { useNavigate } from 'react-router';
+import { type ReactNode, useEffect, useMemo } from 'react';
+import { useLocation, useNavigate } from 'react-router';
 import type { InvitationPreview } from '#shared/records/guests.ts';
 import type { Me } from '#shared/records/me.ts';
 import { ROLE_LABELS } from '#shared/vocabulary/membership.ts';
@@ -21,11 +21,13 @@ import { acceptInvitation, guestPreviewQuery, invitationQuery } from './queries.
 
 /** Where the link of an invitation leads. */
 export function InvitePage({ me, refresh }: Visitor) {
-  const [token] = useState(takeToken);
+  // A new link may be opened where an old one still shows: only the fragment changes then, and the page does not load anew.
+  const { hash } = useLocation();
+  const token = useMemo(() => takeToken(hash), [hash]);
   return (
     <AuthCard title={translate('You are invited')}>
       {token ? (
-        <Invitation token={token} me={me} refresh={refresh} />
+        <Invitation key={token} token={token} me={me} refresh={refresh} />
       ) : (
         <Notice kind="warn">
           {translate('This invitation link is incomplete. Open it from your email again.')}
