@@ -63,6 +63,23 @@ test('the sidebar is resized by keyboard and stays so', async ({ team }) => {
   await expect(handle).toHaveAttribute('aria-valuenow', '268');
 });
 
+test('on a phone, Home says that nothing waits only once that is known', async ({ team }) => {
+  const { page } = await team.join('Ann');
+  await page.setViewportSize({ width: 390, height: 844 });
+  const answer = Promise.withResolvers<void>();
+  await page.route(/\/(tickets\/counts|chat\/sidebar)\b/, async (route) => {
+    await answer.promise;
+    await route.continue();
+  });
+  await page.goto('/app/home', { waitUntil: 'commit' });
+  const places = page.getByRole('navigation', { name: 'Main', exact: true });
+  await expect(places).toContainText('Tickets and chat');
+  await expect(places).not.toContainText('Nothing', { timeout: 1 });
+  answer.resolve();
+  await expect(places).toContainText('Nothing new');
+  await expect(places).toContainText('Nothing waiting on you');
+});
+
 test('on a narrow window Home, You and the bottom bar take over', async ({ team }) => {
   const ann = await team.join('Ann');
   const ben = await team.join('Ben');

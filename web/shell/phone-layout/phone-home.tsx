@@ -42,7 +42,7 @@ export function PhoneHome() {
         {translate('Jump to or search…')}
       </button>
       {isMember && <SpeedDial />}
-      {isMember ? <Cards news={side.data?.myWork.notifications ?? 0} /> : <GuestNote />}
+      {isMember ? <Cards news={side.data?.myWork.notifications} /> : <GuestNote />}
       {side.data && <PhoneConversations side={side.data} />}
       {!side.data && (side.error ? <ErrorNotice error={side.error} /> : <SkeletonRows />)}
       {isMember && <CornerLauncher variant="fab" />}
@@ -59,16 +59,28 @@ function GuestNote() {
   );
 }
 
-function Cards({ news }: { news: number }) {
+/** A line of its height. */
+const UNKNOWN = '\u00a0';
+
+/** Says that nothing is new or waits only once that is known. */
+function Cards({ news }: { news: number | undefined }) {
   const { data } = useTicketCounts();
-  const waiting = data?.chosen ?? data?.mine ?? 0;
+  const waiting = data && (data.chosen ?? data.mine);
   return (
     <nav className={style.cards} aria-label={translate('Main')}>
       <Card to="/app/activity" Icon={placeIcons.notifications} name={translate('Activity')}>
-        {news > 0 ? translate('{n} new', { n: news }) : translate('Nothing new')}
+        {news === undefined
+          ? UNKNOWN
+          : news > 0
+            ? translate('{n} new', { n: news })
+            : translate('Nothing new')}
       </Card>
       <Card to="/app/inbox" Icon={placeIcons.inbox} name={translate('Inbox')}>
-        {waiting > 0 ? translate('{n} need your reply', { n: waiting }) : translate('Nothing waiting on you')}
+        {waiting === undefined
+          ? UNKNOWN
+          : waiting > 0
+            ? translate('{n} need your reply', { n: waiting })
+            : translate('Nothing waiting on you')}
       </Card>
       <Card to="/app/search" Icon={placeIcons.search} name={translate('Search')}>
         {translate('Tickets and chat')}
