@@ -15,7 +15,8 @@ test('the second press of a double click is for what the first one has pressed',
       <p>Words</p>
     </>,
   );
-  const press = (name: string, detail: number) => fireEvent.click(screen.getByText(name), { detail });
+  const press = (name: string, detail: number, clientX = 0) =>
+    fireEvent.click(screen.getByText(name), { detail, clientX });
   press('Louder', 1);
   press('Louder', 2);
   // It has come under the hand.
@@ -24,5 +25,7 @@ test('the second press of a double click is for what the first one has pressed',
   press('Delete', 2);
   expect(pressed).toEqual(['Louder', 'Louder']);
   press('Delete', 1);
-  expect(pressed).toEqual(['Louder', 'Louder', 'Delete']);
+  // Quick fingers on a touch screen.
+  press('Louder', 2, 40);
+  expect(pressed).toEqual(['Louder', 'Louder', 'Delete', 'Louder']);
 });
