@@ -138,6 +138,27 @@ test('other websites and visitors from other countries get no bubble', async ({ 
   website.close();
 });
 
+test('a visitor writes on while the words of their language come', async ({ browser, team }) => {
+  const { api } = await team.join('Ann', 'owner');
+  const saved = await api.put('/api/v1/live-chat', { data: { enabled: true } });
+  const context = await browser.newContext({ locale: 'de' });
+  const words = Promise.withResolvers<void>();
+  await context.route('**/assets/de-*.js', async (route) => {
+    await words.promise;
+    await route.continue();
+  });
+  const visitor = await context.newPage();
+  await visitor.goto(((await saved.json()) as { pageUrl: string }).pageUrl, { waitUntil: 'commit' });
+  await visitor.getByPlaceholder('Write a message').click();
+  await visitor.keyboard.type('Is any');
+  words.resolve();
+  const box = visitor.getByPlaceholder('Nachricht schreiben');
+  await expect(box).toHaveValue('Is any');
+  await visitor.keyboard.type('body there?');
+  await expect(box).toHaveValue('Is anybody there?');
+  await context.close();
+});
+
 test('only the chat’s own window closes it', async ({ browser, team }) => {
   const { api } = await team.join('Ann', 'owner');
   const website = await openWebsite(() => lines);

@@ -15,7 +15,8 @@ void chat?.load();
 
 function Page() {
   const language = useLanguage();
-  return chat ? <VisitorPage key={language} chat={chat} /> : <Preview key={language} />;
+  // Visitors may be writing by the time their language is there: their page is drawn again, not made anew.
+  return chat ? <VisitorPage chat={chat} /> : <Preview key={language} />;
 }
 
 const root = document.getElementById('root');
