@@ -106,6 +106,11 @@ test('a message becomes a ticket, and a GIF says the rest', async ({ team }) => 
   await expect(page.getByRole('textbox', { name: 'Subject' })).toHaveValue('The van needs tyres');
   await expect(page.getByRole('combobox', { name: 'Give it to' })).toHaveValue(ben.membershipId);
   await expectAccessible(page);
+  await page.keyboard.type('Tyres for the van');
+  await page.keyboard.press('Escape');
+  await choose(page, 'The van needs tyres', 'Create a ticket from this');
+  await page.keyboard.type('!');
+  await expect(page.getByRole('textbox', { name: 'Subject' })).toHaveValue('Tyres for the van!');
   await button(page, 'Create ticket').click();
   await ben.page.getByText('was made from this message').getByRole('link').click();
   await expect(ben.page.getByText('Made from')).toBeVisible();

@@ -1,5 +1,5 @@
 import { useMutation } from '@tanstack/react-query';
-import { type SubmitEvent, useId, useState } from 'react';
+import { type SubmitEvent, useId } from 'react';
 import { useNavigate } from 'react-router';
 import type { ChatMessage, Conversation } from '#shared/records/chat.ts';
 import { PRIORITIES, PRIORITY_LABELS, type Priority, TICKET_LIMITS } from '#shared/vocabulary/tickets.ts';
@@ -10,12 +10,15 @@ import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { Select, TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { BegunEarlier, useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
 import dialog from '../channels/dialogs.module.css';
 import { makeTicket } from '../data/queries.ts';
 import style from './message-dialogs.module.css';
 
 const PROPOSED_SUBJECT = 120;
+
+type TicketForm = { subject: string; assignee: string; priority: Priority };
 
 type TicketFromMessageDialogProps = {
   message: ChatMessage;
@@ -29,9 +32,12 @@ export function TicketFromMessageDialog({ message, conversation, onClose }: Tick
   const navigate = useNavigate();
   const formId = useId();
   const { data: people = [] } = usePeople();
-  const [subject, setSubject] = useState(() => firstLine(text).slice(0, PROPOSED_SUBJECT).toWellFormed());
-  const [assignee, setAssignee] = useState(author?.membershipId ?? '');
-  const [priority, setPriority] = useState<Priority>('normal');
+  const { form, change, clear, wasWritten } = useUnsentForm<TicketForm>(`message-ticket.${id}`, {
+    subject: firstLine(text).slice(0, PROPOSED_SUBJECT).toWellFormed(),
+    assignee: author?.membershipId ?? '',
+    priority: 'normal',
+  });
+  const { subject, assignee, priority } = form;
   // Guests see no tickets, and some have left the team since they wrote.
   const team = people.filter(({ guest }) => !guest);
   const isThere = team.some(({ membershipId }) => membershipId === assignee);
@@ -43,6 +49,7 @@ export function TicketFromMessageDialog({ message, conversation, onClose }: Tick
         priority,
       }),
     onSuccess: ({ ticket }) => {
+      clear();
       toast(translate('Ticket #{number} made', { number: ticket.number }), 'ok', {
         label: translate('Open'),
         onClick: () => void navigate(`/app/tickets/${ticket.id}`),
@@ -90,20 +97,21 @@ export function TicketFromMessageDialog({ message, conversation, onClose }: Tick
         </Notice>
       )}
       <form id={formId} onSubmit={submit} className={dialog.form}>
+        {wasWritten && <BegunEarlier onAfresh={clear} />}
         <TextField
           dir="auto"
           label={translate('Subject')}
           maxLength={TICKET_LIMITS.subject}
           autoComplete="off"
           autoFocus
-          ref={selectFromEnd}
+          ref={wasWritten ? undefined : selectFromEnd}
           value={subject}
-          onChange={({ target }) => setSubject(target.value)}
+          onChange={({ target }) => change({ subject: target.value })}
         />
         <Select
           label={translate('Give it to')}
           value={isThere ? assignee : ''}
-          onChange={({ target }) => setAssignee(target.value)}
+          onChange={({ target }) => change({ assignee: target.value })}
         >
           <option value="">{translate('Nobody yet')}</option>
           {team.map(({ membershipId, name }) => (
@@ -115,7 +123,7 @@ export function TicketFromMessageDialog({ message, conversation, onClose }: Tick
         <Select
           label={translate('Priority')}
           value={priority}
-          onChange={({ target }) => setPriority(target.value as Priority)}
+          onChange={({ target }) => change({ priority: target.value as Priority })}
         >
           {PRIORITIES.map((one) => (
             <option key={one} value={one}>
