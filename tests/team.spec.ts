@@ -57,6 +57,12 @@ test('somebody is invited and joins, and the team hears of them', async ({ brows
   await expect(amy.getByRole('heading', { level: 1 })).toBeVisible();
   await expect(amy).toHaveURL(/\/app/);
   await expect(amy.getByRole('link', { name: 'Browse channels' })).toBeVisible();
+  // The day after, by the same e-mail.
+  await amy.goto(await linkTo('amy@mail.example', server.data));
+  await expect(amy.getByText('This invitation has already been used.')).toBeVisible();
+  await expectAccessible(amy);
+  await amy.getByRole('link', { name: 'Back to Halvo Varno' }).click();
+  await expect(amy.getByRole('link', { name: 'Browse channels' })).toBeVisible();
   await context.close();
 
   // Without a reload.

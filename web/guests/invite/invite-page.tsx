@@ -1,6 +1,6 @@
 import { useMutation, useQuery } from '@tanstack/react-query';
 import { type ReactNode, useEffect, useMemo } from 'react';
-import { useLocation, useNavigate } from 'react-router';
+import { Link, useLocation, useNavigate } from 'react-router';
 import type { InvitationPreview } from '#shared/records/guests.ts';
 import type { Me } from '#shared/records/me.ts';
 import { ROLE_LABELS } from '#shared/vocabulary/membership.ts';
@@ -9,7 +9,7 @@ import { maySignOut } from '#web/foundation/device/before-sign-out.ts';
 import type { Visitor } from '#web/foundation/feature.ts';
 import { signOutFromPage } from '#web/foundation/host.ts';
 import text from '#web/foundation/look/text.module.css';
-import { Button } from '#web/foundation/ui/button.tsx';
+import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { AuthCard } from '#web/foundation/ui/page.tsx';
@@ -130,11 +130,19 @@ function WayIn({
 }: Omit<InvitationProps, 'join'> & { children: ReactNode }) {
   if (state !== 'open') {
     return (
-      <Notice kind="warn">
-        {translate('This invitation has {state}. Ask for a new one.', {
-          state: state === 'expired' ? translate('expired') : translate('already been used'),
-        })}
-      </Notice>
+      <>
+        <Notice kind="warn">
+          {translate('This invitation has {state}. Ask for a new one.', {
+            state: state === 'expired' ? translate('expired') : translate('already been used'),
+          })}
+        </Notice>
+        {/* Many of those who have joined look for the way in here once more. */}
+        {me && (
+          <Link to="/app" className={buttonLook({ size: 'lg', block: true })}>
+            {translate('Back to Halvo Varno')}
+          </Link>
+        )}
+      </>
     );
   }
   if (me) return children;
