@@ -15,5 +15,7 @@ test('signing out asks about words that nobody else has, and about nothing else'
   keep('reply.ann.4', { text: 'We come on Monday at nine', files: [{ name: 'The van.jpg' }] });
   // Of an earlier page, or another window.
   localStorage.setItem('varno.unsent.message.5', '{"text":"Not sent yet"}');
-  expect(unsentWords().toSorted()).toEqual(['Here and there', 'Not sent yet', 'We come on Monday at nine']);
+  keep('chat.ann.6.', { text: 'The plan', saved: 'The plan', files: [{ name: 'plan.pdf' }] });
+  const begun = ['Here and there', 'Not sent yet', 'We come on Monday at nine', 'plan.pdf'];
+  expect(unsentWords().toSorted()).toEqual(begun);
 });
