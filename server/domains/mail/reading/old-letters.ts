@@ -6,7 +6,7 @@ import { isUtf8 } from 'node:buffer';
 import { type ParsedMail, type SimpleParserOptions, simpleParser } from 'mailparser';
 
 const OLD_LETTERS = 'windows-1252';
-const ASCII_IN_HEAD = /^(content-type:.*(?:\r\n[ \t].*)?)charset="?(?:us-)?ascii"?/gim;
+const ASCII_IN_HEAD = /^(content-type:.*(?:\r\n[ \t].*){0,9})charset="?(?:us-)?ascii"?/gim;
 
 export async function parseMail(source: Buffer, options: SimpleParserOptions): Promise<ParsedMail> {
   const mail = await simpleParser(source, options);

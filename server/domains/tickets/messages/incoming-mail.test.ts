@@ -275,7 +275,7 @@ test.each([
   expect(messages[0]).toMatchObject({ html: null, attachments: [{ name: 'Email.eml', size: mail.length }] });
 });
 
-test.each(['text/plain', 'text/plain; charset="us-ascii"'])(
+test.each(['text/plain', 'text/plain;\n format=flowed;\n charset="us-ascii"'])(
   'letters of old programs are read that call them %s',
   async (type) => {
     const { take, newest } = makeCompany();
