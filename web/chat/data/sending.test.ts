@@ -258,11 +258,16 @@ test('the writer hears whom a message did not reach, and why the server takes no
   accept(posts[0] as Post, { notInConversation: ['Ben', 'Eve'] });
   await later();
   expect(toast).toHaveBeenLastCalledWith('Ben, Eve are not in this conversation, so they were not told.');
-  void sendMessages(place, [{ text: 'Tea?' }], toast);
-  await later();
-  posts[1]?.answer(Response.json({ error: { message: 'Slow down.' } }, { status: 429 }));
-  await later();
-  expect(toast).toHaveBeenLastCalledWith('Slow down.', 'error');
+  for (const [message, status] of [
+    ['Slow down.', 429],
+    ['A file is not here any more. Attach it again.', 422],
+  ] as const) {
+    void sendMessages(place, [{ text: 'Tea?' }], toast);
+    await later();
+    posts.at(-1)?.answer(Response.json({ error: { message } }, { status }));
+    await later();
+    expect(toast).toHaveBeenLastCalledWith(message, 'error');
+  }
 });
 
 test('messages of two organizations on their way are each asked about in their own', async () => {

@@ -32,8 +32,8 @@ export const SEND_TIMEOUT_MS = 20_000;
 
 const LONGEST_FILES_MS = 20_000;
 
-/** Too many messages, or no room for them. */
-const TELLS_WHY = [429, 507];
+/** A file that is not there any more, too many messages, or no room for them. */
+const TELLS_WHY = [422, 429, 507];
 
 export class SendTimeoutError extends Error {
   override name = 'SendTimeoutError';
