@@ -36,8 +36,10 @@ test('who works in several organizations chooses one, also after a failure', asy
   const name = `Mia ${randomUUID()}`;
   const { userId } = makePerson(makeOrganization('Bakery'), name, 'owner');
   makePerson(makeOrganization('Florist'), name, 'staff', userId);
+  makePerson(makeOrganization('Harbour'), name, 'guest', userId);
   await signInAs(page, name);
   await expect(page.getByRole('heading', { name: 'Choose an organization' })).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Harbour Guest' })).toBeVisible();
 
   await page.route('**/me/active-organization', (route) => route.abort(), { times: 1 });
   await page.getByRole('button', { name: 'Florist Staff' }).click();

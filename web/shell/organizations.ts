@@ -8,7 +8,7 @@ import { useOrgUnread } from '#web/foundation/queries.ts';
 import { translate } from '#web/foundation/words.ts';
 
 /** What the person is in an organization. */
-export const placeIn = (role: MemberRole, isGuest: boolean): string =>
+export const placeIn = (role: MemberRole, isGuest = false): string =>
   isGuest ? translate('Guest') : roleLabel(role);
 
 /** The unread messages of each of the person's organizations, by its id. */

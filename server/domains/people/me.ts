@@ -21,11 +21,11 @@ export function meOf(account: Account, address: string): Me {
   if (!row) throw notFound();
   // A key of the API has no session. It is for one organization and tells whoever holds it of no other.
   const isKey = sessionId === '';
-  const organizations = all<Organization>(
-    sql`select organizations.id, name, role from members join organizations on organizations.id = organizationId
+  const organizations = all<Omit<Organization, 'guest'> & { guest: number }>(
+    sql`select organizations.id, name, role, guest from members join organizations on organizations.id = organizationId
         where userId = ${userId} and (not ${isKey} or organizationId = ${organizationId})
         order by members.createdAt, organizations.rowid`,
-  );
+  ).map(({ guest, ...organization }): Organization => ({ ...organization, guest: guest === 1 }));
   const member = memberOf(account);
   return {
     user: { id: userId, displayName: row.displayName, email: row.email },

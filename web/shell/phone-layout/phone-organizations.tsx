@@ -23,7 +23,7 @@ export function PhoneOrganizations() {
   const [switchingTo, switchTo] = useSwitch();
   return (
     <>
-      {me.organizations.map(({ id, name, role }) => {
+      {me.organizations.map(({ id, name, role, guest }) => {
         const isCurrent = id === me.organization?.id;
         const count = unread.get(id) ?? 0;
         return (
@@ -37,9 +37,7 @@ export function PhoneOrganizations() {
             <Avatar name={name} seed={id} size={28} square />
             <span className={panel.text}>
               <b className={text.clip}>{name}</b>
-              <small>
-                {switchingTo === id ? translate('Switching…') : placeIn(role, isCurrent && me.varnoGuest)}
-              </small>
+              <small>{switchingTo === id ? translate('Switching…') : placeIn(role, guest)}</small>
             </span>
             {count > 0 && (
               <span role="img" aria-label={translate('{n} unread', { n: count })} className={controls.count}>

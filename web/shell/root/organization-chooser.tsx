@@ -1,13 +1,13 @@
 import { useState } from 'react';
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
-import { roleLabel } from '#web/foundation/people.tsx';
 import { Avatar } from '#web/foundation/ui/avatar.tsx';
 import { PlainButton } from '#web/foundation/ui/button.tsx';
 import { Spinner } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { AuthCard } from '#web/foundation/ui/page.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { placeIn } from '../organizations.ts';
 import style from './organization-chooser.module.css';
 import { activateOrganization } from './queries.ts';
 
@@ -32,7 +32,7 @@ export function OrganizationChooser() {
     <AuthCard title={translate('Choose an organization')}>
       <ErrorNotice error={error} />
       <ul className={style.list}>
-        {me.organizations.map(({ id, name, role }) => (
+        {me.organizations.map(({ id, name, role, guest }) => (
           <li key={id}>
             <PlainButton
               className={style.choice}
@@ -43,7 +43,7 @@ export function OrganizationChooser() {
               <Avatar name={name} seed={id} size={44} square />
               <span className={style.name}>
                 <b>{name}</b>
-                <span className={`${text.small} ${text.muted}`}>{roleLabel(role)}</span>
+                <span className={`${text.small} ${text.muted}`}>{placeIn(role, guest)}</span>
               </span>
               {chosen === id && <Spinner />}
             </PlainButton>

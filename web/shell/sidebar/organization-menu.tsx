@@ -6,7 +6,7 @@ import { countText } from '#web/foundation/format.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import text from '#web/foundation/look/text.module.css';
-import { useIsGuest, useMe } from '#web/foundation/me.tsx';
+import { useMe } from '#web/foundation/me.tsx';
 import { Avatar } from '#web/foundation/ui/avatar.tsx';
 import { Menu, type MenuTrigger } from '#web/foundation/ui/menu.tsx';
 import { useFailureToast } from '#web/foundation/ui/use-action.ts';
@@ -110,8 +110,11 @@ function ActiveOrganization({ trigger, isSwitching, hasNewsElsewhere }: ActiveOr
 
 type OrganizationItemProps = { organization: Organization; isActive: boolean; unread: number };
 
-function OrganizationItem({ organization: { id, name, role }, isActive, unread }: OrganizationItemProps) {
-  const isGuest = useIsGuest();
+function OrganizationItem({
+  organization: { id, name, role, guest },
+  isActive,
+  unread,
+}: OrganizationItemProps) {
   return (
     <>
       <Avatar name={name} seed={id} size={32} square />
@@ -119,7 +122,7 @@ function OrganizationItem({ organization: { id, name, role }, isActive, unread }
         <b dir="auto" className={text.clip} title={name}>
           {name}
         </b>
-        <small>{placeIn(role, isActive && isGuest)}</small>
+        <small>{placeIn(role, guest)}</small>
       </span>
       {unread > 0 && (
         <span role="img" aria-label={translate('{n} unread', { n: unread })} className={controls.count}>

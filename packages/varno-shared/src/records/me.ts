@@ -3,7 +3,13 @@ import type { AppearancePrefs } from '../vocabulary/appearance.ts';
 import type { MemberRole, Permission } from '../vocabulary/membership.ts';
 
 /** An organization the person belongs to, and their role there. */
-export type Organization = { id: string; name: string; role: MemberRole };
+export type Organization = {
+  id: string;
+  name: string;
+  role: MemberRole;
+  /** Only a guest there. */
+  guest?: boolean;
+};
 
 export type Membership = {
   id: string;
