@@ -30,10 +30,20 @@ export default defineConfig({
         test: {
           name: 'code',
           environment: 'node',
-          include: ['{packages,server,scripts,src}/**/*.test.ts'],
+          include: ['{packages,server,scripts}/**/*.test.ts'],
+          globalSetup: 'tests/support/unit-data.ts',
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'desktop',
+          environment: 'node',
+          include: ['src/**/*.test.ts'],
           // The package itself would go and fetch the program.
           alias: { electron: fileURLToPath(new URL('tests/support/electron.ts', import.meta.url)) },
-          globalSetup: 'tests/support/unit-data.ts',
+          // They count the timers that are left, and the server's tests have some of their own.
+          isolate: true,
         },
       },
       pages('pages', { include: ['web/**/*.test.{ts,tsx}'], exclude: [PHONES] }),
