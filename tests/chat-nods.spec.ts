@@ -83,6 +83,9 @@ test('who is tagged under a ticket that they do not see is let in to just that o
   await cleo.page.goto(`/app/tickets/${ticketId}`);
   await expect(cleo.page.getByText('Can you look, @Cleo')).toBeVisible();
   expect((await cleo.api.get(`/api/v1/tickets/${otherId}`)).status()).toBe(404);
+  // The panel goes with its last row.
+  await button(page, 'Remove').press('Enter');
+  await expect(page.getByRole('region', { name: 'Status, person and priority' })).toBeFocused();
 });
 
 test('commands run by their name, and give the words back when they do not work', async ({ team }) => {

@@ -6,7 +6,7 @@ import { notePlace } from '#web/foundation/note-place.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
-import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
+import { leaveFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { removeGuest } from '../queries.ts';
 import style from './panels.module.css';
@@ -33,7 +33,6 @@ export function TicketGuestsPanel({ ticket }: { ticket: Ticket }) {
       toast(translate('{name} can no longer see this ticket.', { name }));
     },
   );
-  const rememberFocus = useFocusBack(removing.isPending);
   if (guests.length === 0) return null;
   return (
     <section tabIndex={-1} className={style.panel} aria-labelledby="guests">
@@ -45,7 +44,7 @@ export function TicketGuestsPanel({ ticket }: { ticket: Ticket }) {
       </p>
       <ul className={style.list}>
         {guests.map(({ membershipId, name, byName, at }) => (
-          <li key={membershipId}>
+          <li key={membershipId} ref={leaveFocusAround}>
             <div>
               <b dir="auto">{name}</b>
               <small>
@@ -58,10 +57,7 @@ export function TicketGuestsPanel({ ticket }: { ticket: Ticket }) {
                 size="sm"
                 variant="ghost"
                 busy={removing.isPending && removing.variables === membershipId}
-                onClick={() => {
-                  rememberFocus();
-                  removing.mutate(membershipId);
-                }}
+                onClick={() => removing.mutate(membershipId)}
               >
                 {membershipId === me ? translate('Leave') : translate('Remove')}
               </Button>
