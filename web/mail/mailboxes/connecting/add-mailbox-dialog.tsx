@@ -3,6 +3,8 @@ import { Check } from 'lucide-react';
 import { useId, useState } from 'react';
 import type { MailboxDiscovery } from '#shared/records/mailboxes.ts';
 import { useCan } from '#web/foundation/me.tsx';
+import { mailboxesQuery } from '#web/foundation/queries.ts';
+import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { useAskToLeave } from '#web/foundation/ui/ask-to-leave.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Drawer } from '#web/foundation/ui/dialogs.tsx';
@@ -49,7 +51,9 @@ function OpenDialog({ onClose }: { onClose: () => void }) {
         ...accessPayload(form.access),
       });
     },
-    onSuccess: ({ status }) => {
+    onSuccess: async ({ status }) => {
+      // Or the page would still say that there are none.
+      await appQueryCache.refetchQueries(mailboxesQuery);
       toast(
         status === 'pending_approval'
           ? translate('Sent for approval. An Owner or Administrator checks it before any email comes in.')
