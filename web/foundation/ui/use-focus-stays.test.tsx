@@ -24,3 +24,22 @@ test.each<[string, (button: HTMLElement) => void, string | null]>([
   await act(async () => rerender(<Card asks={false} />));
   expect(document.activeElement?.getAttribute('aria-label')).toBe(focused);
 });
+
+test('of two in one another, the inner one takes the focus, also when it came later', async () => {
+  function Board({ hasPanel, asks }: { hasPanel: boolean; asks: boolean }) {
+    const frame = useRef<HTMLElement>(null);
+    useFocusStays(frame);
+    return (
+      <section ref={frame} tabIndex={-1} aria-label="Board">
+        {hasPanel && <Card asks={asks} />}
+      </section>
+    );
+  }
+  const { rerender } = render(<Board hasPanel={false} asks />);
+  rerender(<Board hasPanel asks />);
+  screen.getByRole('button').focus();
+  await act(async () => rerender(<Board hasPanel asks={false} />));
+  expect(document.activeElement?.getAttribute('aria-label')).toBe('Game');
+  await act(async () => rerender(<Board hasPanel={false} asks={false} />));
+  expect(document.activeElement?.getAttribute('aria-label')).toBe('Board');
+});
