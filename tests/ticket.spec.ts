@@ -37,6 +37,9 @@ test('a colleague sees at once who has a ticket and where it stands', async ({ t
   await statusButton(ben.page, 'Done').press('Enter');
   await expect(statusButton(ben.page, 'Done')).toBeFocused();
   await expect(head(ann.page)).toContainText('Done');
+  // A key shows the people, and gives the ticket to none of them.
+  await ann.page.getByLabel('With', { exact: true }).press('ArrowDown');
+  await expect(ann.page.getByLabel('With', { exact: true })).toHaveValue(ben.membershipId);
 });
 
 test('a long ticket opens at its newest email, which stays in place while the others come above', async ({

@@ -8,6 +8,7 @@ import { type Word, wordKey } from '#shared/words.ts';
 import text from '#web/foundation/look/text.module.css';
 import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
+import { openByKeys } from '#web/foundation/ui/open-by-keys.ts';
 import { translate } from '#web/foundation/words.ts';
 import { boardRequest } from '../board-client.ts';
 import type { BoardStore } from '../store/board-store.ts';
@@ -134,6 +135,7 @@ function PersonRow({ store, person, name, isHost, isTv, isBusy, onRole, onRemove
               aria-label={translate('Role of {name}', { name })}
               value={person.role}
               disabled={isBusy}
+              onKeyDown={openByKeys}
               onChange={({ target }) => onRole(target.value as BoardRole)}
             >
               {ROLE_CHOICES.map(({ role, label }) => (

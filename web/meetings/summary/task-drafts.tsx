@@ -12,6 +12,7 @@ import { Badge } from '#web/foundation/ui/badge.tsx';
 import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { Fold } from '#web/foundation/ui/fold.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { openByKeys } from '#web/foundation/ui/open-by-keys.ts';
 import { useAction } from '#web/foundation/ui/use-action.ts';
 import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
@@ -93,6 +94,7 @@ function LeftOverSteps({ meetingId, left, tasks }: LeftOverStepsProps) {
                 aria-label={translate('Add to a task: {text}', { text: step.text })}
                 value=""
                 disabled={adding.isPending}
+                onKeyDown={openByKeys}
                 onChange={({ target }) => adding.mutate({ leftId: step.id, taskId: target.value })}
               >
                 <option value="">{translate('Add to…')}</option>
@@ -138,6 +140,7 @@ function DraftTaskRow({ task }: { task: Task }) {
           <select
             disabled={isBusy}
             value={assignee?.membershipId ?? ''}
+            onKeyDown={openByKeys}
             onChange={({ target }) => changing.mutate({ task: { assigneeId: target.value || null } })}
           >
             <option value="">{translate('Not given yet')}</option>

@@ -11,6 +11,7 @@ import { useMailboxes } from '#web/foundation/queries.ts';
 import fields from '#web/foundation/ui/fields.module.css';
 import { Select } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { openByKeys } from '#web/foundation/ui/open-by-keys.ts';
 import { PeopleTicks } from '#web/foundation/ui/people-ticks.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
@@ -92,6 +93,7 @@ function MailboxChoice({ mailbox, people, choice, disabled, onChange }: MailboxC
         label={translate('New tickets go to')}
         disabled={disabled}
         value={mode}
+        onKeyDown={openByKeys}
         onChange={({ target }) => {
           const next = target.value as AssignmentMode;
           onChange({
@@ -136,6 +138,7 @@ function MailboxChoice({ mailbox, people, choice, disabled, onChange }: MailboxC
             person === null && translate('Choose someone. Until then this mailbox keeps its old setting.')
           }
           value={person ?? ''}
+          onKeyDown={openByKeys}
           onChange={({ target }) => onChange({ mode, people: [], person: target.value || null })}
         >
           <option value="">{translate('Choose someone')}</option>

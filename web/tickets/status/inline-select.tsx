@@ -1,6 +1,7 @@
 import { ChevronDown } from 'lucide-react';
 import { type ReactNode, useId } from 'react';
 import { describedBy } from '#web/foundation/ui/fields.tsx';
+import { openByKeys } from '#web/foundation/ui/open-by-keys.ts';
 import { useRest } from '#web/foundation/ui/use-rest.ts';
 import style from './inline-select.module.css';
 
@@ -45,6 +46,7 @@ export function InlineSelect({
             value={value}
             {...control}
             {...describedBy(id, { hint })}
+            onKeyDown={openByKeys}
             onChange={({ target }) => !rests && onChoose(target.value)}
           >
             {children}
