@@ -56,6 +56,11 @@ test('a summary is corrected, approved and posted, and its tasks are ticked ther
   await expect(ben.page.getByText('Open on Sundays')).toBeVisible();
   await ben.page.getByRole('checkbox', { name: 'Mark Call Lakside done' }).check();
   await expect(ben.page.getByRole('checkbox', { name: 'Mark Call Lakside not done' })).toBeChecked();
+
+  await dialog.getByTitle('Rename').press('Enter');
+  await dialog.getByRole('textbox', { name: 'Task name' }).fill('Call Lakeside');
+  await page.keyboard.press('Enter');
+  await expect(dialog.getByRole('button', { name: 'Call Lakeside' })).toBeFocused();
 });
 
 test('a point of the summary leads to its line, also in a very long meeting', async ({ team }) => {

@@ -13,6 +13,7 @@ import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { Fold } from '#web/foundation/ui/fold.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { openByKeys } from '#web/foundation/ui/open-by-keys.ts';
+import { takeLostFocus } from '#web/foundation/ui/take-lost-focus.ts';
 import { useAction } from '#web/foundation/ui/use-action.ts';
 import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
@@ -182,8 +183,8 @@ function DraftTaskRow({ task }: { task: Task }) {
 
 /** A new name stays in its box until it is saved. */
 function TaskTitle({ title, onRename }: { title: string; onRename: (title: string) => Promise<unknown> }) {
-  const [draft, setDraft] = useState<string | null>(null);
-  const button = useRef<HTMLButtonElement>(null);
+  /** Null once it was open. */
+  const [draft, setDraft] = useState<string | null>();
   const isSaving = useRef(false);
   const finish = async (typed: string) => {
     if (isSaving.current) return;
@@ -200,10 +201,10 @@ function TaskTitle({ title, onRename }: { title: string; onRename: (title: strin
     isSaving.current = false;
     if (isDone) setDraft((now) => (now === typed ? null : now));
   };
-  if (draft === null) {
+  if (typeof draft !== 'string') {
     return (
       <button
-        ref={button}
+        ref={draft === null ? takeLostFocus : undefined}
         type="button"
         dir="auto"
         title={translate('Rename')}
