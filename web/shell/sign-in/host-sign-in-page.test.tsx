@@ -18,7 +18,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.unstubAllGlobals());
 
-const press = (name: string, detail = 1) => fireEvent.click(screen.getByRole('button', { name }), { detail });
+const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
 
 async function startSigningIn(): Promise<void> {
   const { HostSignInPage } = await import('./host-sign-in-page.tsx');
@@ -29,8 +29,6 @@ async function startSigningIn(): Promise<void> {
 test('while the browser has the sign-in, the page waits and can break off', async () => {
   await startSigningIn();
   expect(document.activeElement?.textContent).toContain('Finish signing in in your browser.');
-  press('Cancel', 2);
-  expect(cancelSignIn).not.toHaveBeenCalled();
   press('Cancel');
   expect(cancelSignIn).toHaveBeenCalledOnce();
   await act(async () => answer({ ok: false, canceled: true, message: 'Signing in was cancelled.' }));

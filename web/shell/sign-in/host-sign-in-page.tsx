@@ -1,4 +1,4 @@
-import { type MouseEvent, type ReactNode, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import type { SignInIntent } from '#shared/vocabulary/sign-in.ts';
 import { bridgeSignIn, SignInError, varnoDesktop } from '#web/foundation/host.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
@@ -51,15 +51,13 @@ export function HostSignInPage({ onSignedIn, intent = 'login', title, children }
 }
 
 function WaitingForBrowser({ cancel }: { cancel: () => void }) {
-  // The second half of a double click on "Sign in" lands here too.
-  const cancelOnce = ({ detail }: MouseEvent) => detail < 2 && cancel();
   return (
     <>
       <p role="status" tabIndex={-1} ref={takeFocus} className={style.waiting}>
         <Spinner />
         {translate('Finish signing in in your browser. Halvo Varno opens again when you are done.')}
       </p>
-      <Button variant="secondary" size="lg" block onClick={cancelOnce}>
+      <Button variant="secondary" size="lg" block onClick={() => cancel()}>
         {translate('Cancel')}
       </Button>
     </>
