@@ -11,7 +11,7 @@ import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { conversationWith, messageWith } from '../testing.tsx';
 import type { PendingMessage } from './pending-message.ts';
 import { messagesQuery } from './queries.ts';
-import { allPending, discardMessage, retryMessage, sendMessages, showPlace } from './sending.ts';
+import { allPending, discardMessage, forget, retryMessage, sendMessages, showPlace } from './sending.ts';
 
 const place = { writerId: 'ann', conversationId: 'tea', parentId: null };
 const toast = vi.fn<(text: unknown) => void>();
@@ -165,6 +165,18 @@ test('a message whose answer got lost goes again by itself, before those behind 
   accept(posts[1] as Post);
   await later();
   expect([states(), posts[2]?.body.text]).toEqual([['Two'], 'Two']);
+});
+
+test('nobody is told that a message failed which is in the list, though no answer ever comes', async () => {
+  void sendMessages(place, [{ text: 'Tea?' }], toast);
+  await later();
+  posts[0]?.answer(Response.error());
+  await later();
+  forget(posts[0]?.body.clientKey ?? '');
+  await later(1000);
+  posts[1]?.answer(Response.json({}, { status: 500 }));
+  await later();
+  expect(toast).not.toHaveBeenCalled();
 });
 
 test('a failure is told to who has gone elsewhere, with the way back; words go without a file that cannot', async () => {

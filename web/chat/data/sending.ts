@@ -188,6 +188,8 @@ async function deliver(message: PendingMessage, toast: Toast): Promise<void> {
       await deliver(message, toast);
       return;
     }
+    // It is in the list already: only its answers got lost.
+    if (!isOnItsWay(clientKey)) return;
     fail(clientKey);
     if (!isShown(message)) tellOfFailure(message, toast);
     // Whoever tries again at once should know why that may fail too.
