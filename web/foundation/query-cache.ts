@@ -1,6 +1,7 @@
 import { type Query, QueryClient, type QueryKey } from '@tanstack/react-query';
 import type { LiveEvent } from '#shared/records/live-events.ts';
 import { changeOf, wasRefused, whenAsked } from './api.ts';
+import { sleep } from './sleep.ts';
 
 /** The page's one cache of server data. Every key begins with `varno`. */
 export const appQueryCache = new QueryClient({
@@ -15,6 +16,8 @@ export const appQueryCache = new QueryClient({
     mutations: { networkMode: 'always' },
   },
 });
+
+const LONGEST_READING_MS = 1000;
 
 /** The change whose answer a query shows. */
 const shown = new WeakMap<Query, string>();
@@ -34,8 +37,13 @@ export async function showAnswer<Answer extends object>(
   const isReadSince = dataUpdatedAt > whenAsked(answer).at;
   await appQueryCache.cancelQueries(query);
   if (!isReadSince) appQueryCache.setQueryData(queryKey, answer);
-  if (isReadSince || fetchStatus !== 'idle') void appQueryCache.invalidateQueries(query);
-  else noteShown(queryKey, answer);
+  if (!isReadSince && fetchStatus === 'idle') {
+    noteShown(queryKey, answer);
+    return;
+  }
+  const reading = appQueryCache.invalidateQueries(query);
+  // Whoever made the change would see for a moment what was there before it.
+  if (isReadSince) await Promise.race([reading, sleep(LONGEST_READING_MS)]);
 }
 
 /** For queries that hold an answer beside others: its live events need not be followed there. */

@@ -106,6 +106,31 @@ test.each([
   },
 );
 
+test('a choice that is saved does not go back for a moment to what a colleague’s change brought before it', async () => {
+  const ticket = { status: 'open', priority: 'normal' };
+  vi.stubGlobal('fetch', async (_path: string, { method }: RequestInit) => {
+    await new Promise((resolve) => setTimeout(resolve, method === 'PATCH' ? 500 : 20));
+    if (method === 'PATCH') ticket.status = 'done';
+    return Response.json(ticket);
+  });
+  const query = {
+    queryKey: ['varno', 'ticket'] as const,
+    queryFn: () => apiRequest<typeof ticket>('GET', '/tickets/t1'),
+    meta: { staleOn: { ticket: true } } as const,
+  };
+  const observer = new QueryObserver(appQueryCache, query);
+  observer.subscribe(() => {});
+  await vi.advanceTimersByTimeAsync(1000);
+  const saved = apiRequest<object>('PATCH', '/tickets/t1')
+    .then((answer) => showAnswer(query, answer))
+    .then(() => observer.getCurrentResult().data);
+  ticket.priority = 'high';
+  createRefresher().after({ type: 'ticket', ticketId: 't1', change: 'of a colleague' });
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(await saved).toEqual({ status: 'done', priority: 'high' });
+  vi.unstubAllGlobals();
+});
+
 test('a steady flow of events keeps the screen moving, and one slow query holds up no other', async () => {
   const tickets = await show('tickets', 200, { ticket: true });
   const counts = await show('counts', 20, { ticket: true });
