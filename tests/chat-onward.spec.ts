@@ -111,7 +111,16 @@ test('a message becomes a ticket, and a GIF says the rest', async ({ team }) => 
   await choose(page, 'The van needs tyres', 'Create a ticket from this');
   await page.keyboard.type('!');
   await expect(page.getByRole('textbox', { name: 'Subject' })).toHaveValue('Tyres for the van!');
+  const line = Promise.withResolvers<void>();
+  await page.route('**/ticket', (route) => line.promise.then(() => route.continue()));
   await button(page, 'Create ticket').click();
+  await page.keyboard.press('Escape');
+  await choose(page, 'The van needs tyres', 'Create a ticket from this');
+  await page.keyboard.type('!');
+  line.resolve();
+  await expect(page.getByText(/^Ticket #\d+ made/)).toBeVisible();
+  await expect(page.getByRole('textbox', { name: 'Subject' })).toHaveValue('Tyres for the van!!');
+  await page.keyboard.press('Escape');
   await ben.page.getByText('was made from this message').getByRole('link').click();
   await expect(ben.page.getByText('Made from')).toBeVisible();
   await ben.page.goBack();

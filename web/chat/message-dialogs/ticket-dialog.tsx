@@ -32,7 +32,7 @@ export function TicketFromMessageDialog({ message, conversation, onClose }: Tick
   const navigate = useNavigate();
   const formId = useId();
   const { data: people = [] } = usePeople();
-  const { form, change, clear, wasWritten } = useUnsentForm<TicketForm>(`message-ticket.${id}`, {
+  const { form, change, clear, store, wasWritten } = useUnsentForm<TicketForm>(`message-ticket.${id}`, {
     subject: firstLine(text).slice(0, PROPOSED_SUBJECT).toWellFormed(),
     assignee: author?.membershipId ?? '',
     priority: 'normal',
@@ -42,25 +42,27 @@ export function TicketFromMessageDialog({ message, conversation, onClose }: Tick
   const team = people.filter(({ guest }) => !guest);
   const isThere = team.some(({ membershipId }) => membershipId === assignee);
   const making = useMutation({
-    mutationFn: () =>
+    mutationFn: (submitted: TicketForm) =>
       makeTicket(id, {
-        subject: subject.trim(),
+        subject: submitted.subject.trim(),
         assigneeMembershipId: isThere ? assignee : null,
         priority,
       }),
-    onSuccess: ({ ticket }) => {
-      clear();
+    onSuccess: ({ ticket }, submitted) => {
       toast(translate('Ticket #{number} made', { number: ticket.number }), 'ok', {
         label: translate('Open'),
         onClick: () => void navigate(`/app/tickets/${ticket.id}`),
       });
+      // Its writer may have closed it, and come back and written on.
+      if (store.get() !== submitted) return;
+      clear();
       onClose();
     },
   });
   const canMake = subject.trim() !== '' && !making.isPending;
   const submit = (event: SubmitEvent) => {
     event.preventDefault();
-    if (canMake) making.mutate();
+    if (canMake) making.mutate(form);
   };
   return (
     <Drawer
