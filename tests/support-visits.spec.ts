@@ -31,7 +31,7 @@ async function makeCode({ page }: Colleague): Promise<string> {
   return page.getByLabel('Support code').innerText();
 }
 
-async function findVavado(page: Page, somebody: Colleague): Promise<void> {
+async function findOrganization(page: Page, somebody: Colleague): Promise<void> {
   await page.getByLabel('Email address').fill(await addressOf(somebody));
   await page.getByRole('button', { name: 'Find vavados' }).click();
   await page.getByRole('list', { name: 'Vavados' }).getByRole('button').click();
@@ -58,7 +58,7 @@ test('Halvo Support looks in, sees one message, fixes a ticket, and is sent away
   await expectAccessible(owner.page);
 
   const ines = await openConsole(browser, baseURL);
-  await findVavado(ines, owner);
+  await findOrganization(ines, owner);
   await ines.evaluate((text) => navigator.clipboard.writeText(text), code);
   await ines.getByLabel('Code', { exact: true }).press('ControlOrMeta+V');
   await expectAccessible(ines);
@@ -145,7 +145,7 @@ test('neither a lost answer nor a wrong clock keeps Halvo Support out', async ({
   await expect(owner.page.getByRole('timer')).toHaveText(/^1[45]:\d\d left$/);
 
   const ines = await openConsole(browser, baseURL);
-  await findVavado(ines, owner);
+  await findOrganization(ines, owner);
   await ines.getByLabel('Code', { exact: true }).fill(code.replace(' ', ''));
   const open = ines.getByRole('button', { name: 'Open visit' });
   await loseAnswers(ines, '**/api/support/v1/visits', { times: 1 });

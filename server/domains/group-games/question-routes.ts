@@ -1,4 +1,4 @@
-/** The vavado's own questions for Vavado Trivia. Only those who are in charge see them: others would know the answers. */
+/** The organization's own questions for Vavado Trivia. Only those who are in charge see them: others would know the answers. */
 import { randomUUID } from 'node:crypto';
 import { now } from '#server/core/clock.ts';
 import { all, anyOf, insert, run, sql, update, write } from '#server/core/database.ts';

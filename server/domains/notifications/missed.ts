@@ -82,7 +82,7 @@ function emailFor(
   missed: readonly { kind: NewsKind; n: number }[],
 ) {
   const to = get<{ email: string }>(sql`select email from users where id = ${userId}`)?.email ?? '';
-  const vavado =
+  const name =
     get<{ name: string }>(sql`select name from organizations where id = ${organizationId}`)?.name ?? '';
   const lines = Object.entries(LINES).flatMap(([kind, [one, several]]) => {
     const n = missed.find((its) => its.kind === kind)?.n;
@@ -91,9 +91,9 @@ function emailFor(
   });
   return {
     to,
-    subject: ts(language, 'What you missed in {vavado} on Halvo Varno', { vavado }),
+    subject: ts(language, 'What you missed in {vavado} on Halvo Varno', { vavado: name }),
     text: [
-      ts(language, 'You have new activity in {vavado}:', { vavado }),
+      ts(language, 'You have new activity in {vavado}:', { vavado: name }),
       lines.join('\n'),
       ts(language, 'Open Halvo Varno: {link}', { link: `${settings.url}/app` }),
       ts(language, 'Change these emails: {link}', { link: `${settings.url}/app/notifications` }),

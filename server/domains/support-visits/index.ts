@@ -18,7 +18,7 @@ import { memberName } from '#server/domains/people/public/members.ts';
 import type { SupportAccess, SupportBanner } from '#shared/records/support-visits.ts';
 import {
   carryOutFixRule,
-  customerVavadosQuery,
+  customerOrganizationsQuery,
   previewFixRule,
   showToSupportRule,
   startVisitRule,
@@ -27,11 +27,11 @@ import {
 import { cancelAllCodes, cancelCode, codeHere, codesOf, makeCode, openVisit } from './codes.ts';
 import { writeDemoVisit } from './demo.ts';
 import { confirmFix, previewFix } from './fixes.ts';
+import { organizationsOf } from './organizations.ts';
 import { forRep, paneRoutes } from './panes/routes.ts';
 import { show, shownHere, stopShowing } from './shown.ts';
 import { aboutRep, needRep } from './staff.ts';
 import { supportTables, type VisitRow } from './tables.ts';
-import { organizationsOf } from './vavados.ts';
 import {
   endVisit,
   liveVisit,
@@ -65,7 +65,7 @@ export const domain: Domain = {
       const visit = visitIn(organizationId);
       if (visit) endVisit(visit, 'customer');
     },
-    // Whoever leaves Halvo Support has left every vavado.
+    // Whoever leaves Halvo Support has left every organization.
     membership: ({ organizationId, membershipId }) => {
       if (organizationId !== settings.supportOrganization) return;
       const visits = all<VisitRow>(
@@ -124,7 +124,7 @@ export const domain: Domain = {
     ),
 
     accountRoute('GET', `${forRep}/me`, {}, ({ account }) => aboutRep(account)),
-    accountRoute('GET', `${forRep}/vavados`, { query: customerVavadosQuery }, ({ account, query }) => {
+    accountRoute('GET', `${forRep}/vavados`, { query: customerOrganizationsQuery }, ({ account, query }) => {
       needRep(account);
       return { data: organizationsOf(query.email) };
     }),

@@ -38,7 +38,7 @@ const emailOf = ({ userId }: Person) => `${userId}@test.example`;
 async function connect(person: Person, { decision = 'allow', back = person, late = false } = {}) {
   const { body } = await person.ask<{ url: string }>('POST', '/time-suite/start');
   const page = new URL(body.url);
-  const form = { visit: page.searchParams.toString(), vavado: person.organizationId, decision };
+  const form = { visit: page.searchParams.toString(), organization: person.organizationId, decision };
   const answer = await server.fetch(page.pathname, { method: 'POST', body: new URLSearchParams(form) });
   const { pathname, search } = new URL(answer.headers.get('location') ?? '');
   if (late) moveClock(11 * 60_000);

@@ -5,15 +5,15 @@ import { get, insert, sql, write } from '#server/core/database.ts';
 import { hashOf, newKey } from '#server/core/keys.ts';
 import { oneTimeValues } from '#server/core/one-time.ts';
 import { TIME_KEY_PREFIX } from '#shared/vocabulary/time-tracker.ts';
-import { needVavado, peopleOf } from './vavados.ts';
+import { needOrganization, peopleOf } from './organizations.ts';
 
-type Visit = { vavadoId: string; challenge: string; redirectUri: string };
+type Visit = { organizationId: string; challenge: string; redirectUri: string };
 
 const codes = oneTimeValues<Visit>(60_000);
 
-export const codeFor = (vavadoId: string, visit: URLSearchParams): string =>
+export const codeFor = (organizationId: string, visit: URLSearchParams): string =>
   codes.keep({
-    vavadoId,
+    organizationId,
     challenge: visit.get('code_challenge') ?? '',
     redirectUri: visit.get('redirect_uri') ?? '',
   });
@@ -26,12 +26,18 @@ export async function answerInPlace(request: Request): Promise<Response> {
     sql`select organizationId from standInTimeLinks where keyHash = ${hashOf(key)}`,
   );
   if (!link) return Response.json({ error: 'not_connected' }, { status: 401 });
-  const vavado = needVavado(link.organizationId);
+  const organization = needOrganization(link.organizationId);
   if (pathname.endsWith('/presence')) {
-    return Response.json({ version: 1, at: now(), people: peopleOf(vavado.id) });
+    return Response.json({ version: 1, at: now(), people: peopleOf(organization.id) });
   }
-  const clockUrl = new URL(`/halvo-time/${vavado.id}/clock`, origin).href;
-  return Response.json({ version: 1, product: 'halvo-time', vavado, features: ['presence'], clockUrl });
+  const clockUrl = new URL(`/halvo-time/${organization.id}/clock`, origin).href;
+  return Response.json({
+    version: 1,
+    product: 'halvo-time',
+    vavado: organization,
+    features: ['presence'],
+    clockUrl,
+  });
 }
 
 type Redeemed = { code: string; code_verifier: string; redirect_uri: string };
@@ -43,7 +49,7 @@ function connect({ code, code_verifier: verifier, redirect_uri }: Redeemed): Res
     return Response.json({ error: 'invalid_grant' }, { status: 400 });
   }
   const key = `${TIME_KEY_PREFIX}${randomBytes(16).toString('hex')}_${newKey()}`;
-  const { id, name } = needVavado(visit.vavadoId);
+  const { id, name } = needOrganization(visit.organizationId);
   write(() => insert('standInTimeLinks', { keyHash: hashOf(key), organizationId: id, at: now() }));
   return Response.json({ version: 1, key, vavado: { id, name } });
 }

@@ -15,10 +15,10 @@ import { isFromHere } from '#server/core/requests/callers.ts';
 import { openRoute } from '#server/core/routes.ts';
 import { timeStatuses } from '#shared/vocabulary/time-tracker.ts';
 import { codeFor } from './api.ts';
+import { needOrganization } from './organizations.ts';
 import { clockPage, connectionsPage, connectPage, startPage, timeOffPage } from './pages.ts';
 import { standInTables } from './tables.ts';
 import { askInChat, decideHere, hookOf, keepCode, takeAnswer } from './time-off.ts';
-import { needVavado } from './vavados.ts';
 
 export { answerInPlace } from './api.ts';
 
@@ -41,7 +41,7 @@ export const domain: Domain = {
       const visit = new URLSearchParams(form.get('visit') ?? '');
       const answer =
         form.get('decision') === 'allow'
-          ? { code: codeFor(needVavado(form.get('vavado') ?? '').id, visit) }
+          ? { code: codeFor(needOrganization(form.get('organization') ?? '').id, visit) }
           : { error: 'access_denied' };
       const back = new URL(visit.get('redirect_uri') ?? '', request.url);
       for (const [key, value] of Object.entries({ ...answer, state: visit.get('state') ?? '' })) {
@@ -50,12 +50,12 @@ export const domain: Domain = {
       return goTo(back.href);
     }),
 
-    openRoute('GET', `${ADDRESS}/:vavado/clock`, (request, { vavado }) =>
-      shown(request, clockPage(needVavado(vavado))),
+    openRoute('GET', `${ADDRESS}/:organization/clock`, (request, { organization }) =>
+      shown(request, clockPage(needOrganization(organization))),
     ),
-    openRoute('POST', `${ADDRESS}/:vavado/clock`, async (request, { vavado }) => {
+    openRoute('POST', `${ADDRESS}/:organization/clock`, async (request, { organization }) => {
       needHere(request);
-      const { id } = needVavado(vavado);
+      const { id } = needOrganization(organization);
       const form = await readForm(request);
       const status = timeStatuses.find((status) => form.has(status)) ?? 'off';
       const email = form.get(status);
@@ -68,26 +68,26 @@ export const domain: Domain = {
       return goTo(`${ADDRESS}/${id}/clock`);
     }),
 
-    openRoute('GET', `${ADDRESS}/:vavado/connections`, (request, { vavado }) => {
+    openRoute('GET', `${ADDRESS}/:organization/connections`, (request, { organization }) => {
       const { origin } = new URL(request.url);
-      const found = needVavado(vavado);
+      const found = needOrganization(organization);
       return shown(request, connectionsPage(found, `${origin}${ADDRESS}/hooks/${hookOf(found.id).secret}`));
     }),
-    openRoute('POST', `${ADDRESS}/:vavado/connections`, async (request, { vavado }) => {
+    openRoute('POST', `${ADDRESS}/:organization/connections`, async (request, { organization }) => {
       needHere(request);
-      const { id } = needVavado(vavado);
+      const { id } = needOrganization(organization);
       const form = await readForm(request);
       if (form.has('end')) write(() => run(sql`delete from standInTimeLinks where organizationId = ${id}`));
       else keepCode(id, (form.get('code') ?? '').trim());
       return goTo(`${ADDRESS}/${id}/connections`);
     }),
 
-    openRoute('GET', `${ADDRESS}/:vavado/time-off`, (request, { vavado }) =>
-      shown(request, timeOffPage(needVavado(vavado))),
+    openRoute('GET', `${ADDRESS}/:organization/time-off`, (request, { organization }) =>
+      shown(request, timeOffPage(needOrganization(organization))),
     ),
-    openRoute('POST', `${ADDRESS}/:vavado/time-off`, async (request, { vavado }) => {
+    openRoute('POST', `${ADDRESS}/:organization/time-off`, async (request, { organization }) => {
       needHere(request);
-      const { id } = needVavado(vavado);
+      const { id } = needOrganization(organization);
       const form = await readForm(request);
       const { origin } = new URL(request.url);
       const decided = form.get('approved') ?? form.get('declined') ?? form.get('cancelled');

@@ -1,8 +1,8 @@
 import { html } from 'hono/html';
 import { timeStatuses, timeStatusLabels } from '#shared/vocabulary/time-tracker.ts';
 import { type Content, card } from '../halvo-account/card.ts';
+import { type Organization, organizations, peopleOf } from './organizations.ts';
 import { hookOf, timeOffOf } from './time-off.ts';
-import { peopleOf, type Vavado, vavados } from './vavados.ts';
 
 const SITE = 'Halvo Time';
 
@@ -12,7 +12,7 @@ export const startPage = () =>
   card(
     SITE,
     'Choose your company',
-    html`${WHERE} ${vavados().map(({ id, name }) => html`<p><a href="/halvo-time/${id}/clock">${name}</a></p>`)}`,
+    html`${WHERE} ${organizations().map(({ id, name }) => html`<p><a href="/halvo-time/${id}/clock">${name}</a></p>`)}`,
   );
 
 /** Where an Owner allows Halvo Varno to see who is on the clock, or does not. */
@@ -26,8 +26,8 @@ export function connectPage(visit: URLSearchParams) {
         <input type="hidden" name="visit" value="${visit}" />
         <label>
           Company
-          <select name="vavado">
-            ${vavados().map(
+          <select name="organization">
+            ${organizations().map(
               ({ id, name }) =>
                 html`<option value="${id}" ${name === wanted ? 'selected' : ''}>${name}</option>`,
             )}
@@ -45,7 +45,7 @@ export function connectPage(visit: URLSearchParams) {
   );
 }
 
-const inside = ({ id, name }: Vavado, title: string, content: Content) =>
+const inside = ({ id, name }: Organization, title: string, content: Content) =>
   card(
     SITE,
     title,
@@ -56,12 +56,12 @@ const inside = ({ id, name }: Vavado, title: string, content: Content) =>
       ${content}`,
   );
 
-export const clockPage = (vavado: Vavado) =>
+export const clockPage = (organization: Organization) =>
   inside(
-    vavado,
+    organization,
     'Clock',
     html`<form method="post">
-      ${peopleOf(vavado.id).map(
+      ${peopleOf(organization.id).map(
         ({ email, name, status }) => html`<p>
             <b>${name}</b>: ${timeStatusLabels[status]}<br />
             ${timeStatuses
@@ -75,10 +75,10 @@ export const clockPage = (vavado: Vavado) =>
     </form>`,
   );
 
-export function connectionsPage(vavado: Vavado, eventsAddress: string) {
-  const { code } = hookOf(vavado.id);
+export function connectionsPage(organization: Organization, eventsAddress: string) {
+  const { code } = hookOf(organization.id);
   return inside(
-    vavado,
+    organization,
     'Connections',
     html`<form method="post">
         <label>
@@ -97,14 +97,14 @@ export function connectionsPage(vavado: Vavado, eventsAddress: string) {
   );
 }
 
-export function timeOffPage(vavado: Vavado) {
-  const people = peopleOf(vavado.id);
+export function timeOffPage(organization: Organization) {
+  const people = peopleOf(organization.id);
   const options = people.map(({ email, name }) => html`<option value="${email}">${name}</option>`);
   const nameOf = (email: string) => people.find((person) => person.email === email)?.name ?? email;
   return inside(
-    vavado,
+    organization,
     'Time off',
-    html`${timeOffOf(vavado.id).map(
+    html`${timeOffOf(organization.id).map(
       ({ id, asked, state, note }) => html`<form method="post">
           <p>
             <b>${asked.title}</b>, ${nameOf(asked.requester.email)}, ${asked.dates.from} to ${asked.dates.to}:

@@ -46,7 +46,7 @@ function HeldCall({ parked: { title, orgId }, className }: HeldCallProps) {
   const isGuest = useIsGuest();
   const toast = useToast();
   const [isAsking, setAsking] = useState(false);
-  const vavado =
+  const elsewhere =
     organization && organization.id !== orgId
       ? organizations.find(({ id }) => id === orgId)?.name
       : undefined;
@@ -66,7 +66,7 @@ function HeldCall({ parked: { title, orgId }, className }: HeldCallProps) {
       <Pause />
       <p className={text.clip} title={words}>
         {words}
-        {vavado && ` · ${translate('In {vavado}', { vavado })}`}
+        {elsewhere && ` · ${translate('In {vavado}', { vavado: elsewhere })}`}
       </p>
       <Button size="sm" variant="secondary" onClick={() => void calls.resumeParked()}>
         {isTalking ? translate('Swap') : translate('Resume')}

@@ -11,8 +11,8 @@ export function CallWaiting() {
   const { organizations } = useMe().me;
   if (!waiting) return null;
   const { title, orgId } = waiting;
-  const vavado = orgId === call?.orgId ? undefined : organizations.find(({ id }) => id === orgId)?.name;
-  const about = vavado ? translate('{title} · in {vavado}', { title, vavado }) : title;
+  const elsewhere = orgId === call?.orgId ? undefined : organizations.find(({ id }) => id === orgId)?.name;
+  const about = elsewhere ? translate('{title} · in {vavado}', { title, vavado: elsewhere }) : title;
   return (
     <RingingCard
       label={translate('Another call')}

@@ -4,7 +4,7 @@ import { PageHead } from '#web/foundation/ui/page.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { TriviaQuestionEditor } from './trivia-question-editor.tsx';
 
-/** The vavado's own questions. Whoever is not in charge would know the answers. */
+/** The organization's own questions. Whoever is not in charge would know the answers. */
 export function TriviaQuestionsPage() {
   const { membership, varnoGuest } = useMe().me;
   const isInCharge = !varnoGuest && (membership?.role === 'owner' || membership?.role === 'admin');

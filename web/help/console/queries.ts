@@ -29,7 +29,7 @@ import type { VisitScope } from './visit-scope.ts';
 const meta = { staleOn: { support_visit: true } } as const;
 const REFRESH_MS = 30_000;
 
-export async function findVavados(email: string): Promise<VavadoMatch[]> {
+export async function findOrganizations(email: string): Promise<VavadoMatch[]> {
   const { data } = await supportRequest<{ data: VavadoMatch[] }>('GET', `/vavados${queryString({ email })}`);
   return data;
 }

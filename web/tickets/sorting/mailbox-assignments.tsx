@@ -19,7 +19,7 @@ import { translate } from '#web/foundation/words.ts';
 import { saveAssignment } from './queries.ts';
 import style from './sorting.module.css';
 
-const AS_THE_VAVADO: MailboxAssignment = { mode: 'vavado', people: [], person: null };
+const AS_THE_ORGANIZATION: MailboxAssignment = { mode: 'vavado', people: [], person: null };
 
 const isWhole = ({ mode, people, person }: MailboxAssignment) =>
   (mode !== 'share_evenly' || people.length > 0) && (mode !== 'one' || person !== null);
@@ -53,7 +53,7 @@ export function MailboxAssignments({ people }: { people: readonly Person[] }) {
           key={mailbox.id}
           mailbox={mailbox}
           people={takersOf(mailbox, people)}
-          choice={pending[mailbox.id] ?? mailbox.assignment ?? AS_THE_VAVADO}
+          choice={pending[mailbox.id] ?? mailbox.assignment ?? AS_THE_ORGANIZATION}
           disabled={saving.isPending}
           onChange={(choice) => choose(mailbox.id, choice)}
         />

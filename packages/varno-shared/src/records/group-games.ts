@@ -157,7 +157,7 @@ declare module './chat.ts' {
   }
 }
 
-/** The vavado's own for Vavado Trivia. */
+/** The organization's own for Vavado Trivia. */
 export type TriviaQuestion = {
   id: string;
   question: string;

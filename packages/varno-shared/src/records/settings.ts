@@ -1,5 +1,5 @@
 import type { ApprovalBuiltinKind } from '../vocabulary/approvals.ts';
-import type { InternalTicketsChoice, VavadoAssignment } from '../vocabulary/vavado-settings.ts';
+import type { InternalTicketsChoice, OrganizationAssignment } from '../vocabulary/vavado-settings.ts';
 import type { NamedPerson } from './people.ts';
 
 /** The organization's working days and times, in its own time zone. */
@@ -7,7 +7,7 @@ export type VavadoHours = { days: number[]; start: string; end: string };
 
 /** GET /varno-settings */
 export type VavadoSettings = {
-  assignment: VavadoAssignment;
+  assignment: OrganizationAssignment;
   /** Who takes new tickets when they are shared evenly. */
   team: NamedPerson[];
   numberInSubject: boolean;

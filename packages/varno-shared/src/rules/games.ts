@@ -1,4 +1,4 @@
-/** Requests of the break games: invitations, moves, the daily puzzles and the vavado's own questions. */
+/** Requests of the break games: invitations, moves, the daily puzzles and the organization's own questions. */
 import { z } from 'zod';
 import {
   breakGameKinds,

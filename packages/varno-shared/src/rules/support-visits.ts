@@ -19,7 +19,7 @@ export type ShownItem = z.output<typeof showToSupportRule>;
 
 // What follows is asked by the support staff's console.
 
-export const customerVavadosQuery = z.object({ email: emailAddress });
+export const customerOrganizationsQuery = z.object({ email: emailAddress });
 
 export const startVisitRule = z.object({ organizationId: id, code: z.string().regex(/^\d{8}$/) });
 

@@ -2,8 +2,8 @@ import { z } from 'zod';
 import { APPROVAL_BUILTIN_KINDS } from '../vocabulary/approvals.ts';
 import {
   INTERNAL_TICKETS_CHOICES,
+  ORGANIZATION_ASSIGNMENTS,
   REPLY_HOLD_CHOICES,
-  VAVADO_ASSIGNMENTS,
   WELCOME_TEXT_MAX,
 } from '../vocabulary/vavado-settings.ts';
 import { inEnglish } from '../words.ts';
@@ -36,7 +36,7 @@ const people = z.array(id).max(200);
 
 export const vavadoSettingsRule = z
   .object({
-    assignment: z.enum(VAVADO_ASSIGNMENTS),
+    assignment: z.enum(ORGANIZATION_ASSIGNMENTS),
     /** Who takes part when tickets are shared evenly. */
     teamMembershipIds: people,
     numberInSubject: z.boolean(),

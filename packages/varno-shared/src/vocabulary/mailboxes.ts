@@ -1,4 +1,4 @@
-/** The addresses that an vavado answers from: how their mail comes in, who sees it and who gets its tickets. */
+/** The addresses that an organization answers from: how their mail comes in, who sees it and who gets its tickets. */
 
 import { type Word, wordKey } from '../words.ts';
 

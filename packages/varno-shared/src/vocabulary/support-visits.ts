@@ -15,7 +15,7 @@ export const supportPrivacyLine = wordKey(
 /** A code waits for as long to be used. */
 export const SUPPORT_CODE_MS = 15 * 60_000;
 
-/** What a vavado may show to support during a visit. */
+/** What an organization may show to support during a visit. */
 export const SHOWN_ITEM_KINDS = ['message', 'email', 'file'] as const;
 export type ShownItemKind = (typeof SHOWN_ITEM_KINDS)[number];
 

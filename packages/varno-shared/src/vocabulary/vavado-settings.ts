@@ -1,8 +1,8 @@
 import { wordKey } from '../words.ts';
 
-/** Who new tickets go to, for the whole vavado. */
-export const VAVADO_ASSIGNMENTS = ['none', 'share_evenly'] as const;
-export type VavadoAssignment = (typeof VAVADO_ASSIGNMENTS)[number];
+/** Who new tickets go to, for the whole organization. */
+export const ORGANIZATION_ASSIGNMENTS = ['none', 'share_evenly'] as const;
+export type OrganizationAssignment = (typeof ORGANIZATION_ASSIGNMENTS)[number];
 
 /** Seconds that a reply waits, with Undo, before it is sent. */
 export const REPLY_HOLD_CHOICES = [10, 30, 60, 120, 300] as const;

@@ -1,4 +1,4 @@
-/** Each Monday at seven, by the clocks of the vavado, Halvo Qimo writes a check-in and tells what habits it noticed. */
+/** Each Monday at seven, by the clocks of the organization, Halvo Qimo writes a check-in and tells what habits it noticed. */
 import { now, nowInMs } from '#server/core/clock.ts';
 import { all, get, run, sql } from '#server/core/database.ts';
 import { clockTimeAt, daysAfter, mondayOf } from '#server/core/days.ts';

@@ -8,7 +8,7 @@ import { generalQuestions } from './general-questions.ts';
 export type AskedQuestion = { q: string; answers: string[]; correct: number };
 
 const QUESTIONS = 10;
-/** Of the vavado's own, where both are asked. */
+/** Of the organization's own, where both are asked. */
 const OWN_AMONG_BOTH = 5;
 /** What was asked in so many games before does not come again. */
 const GAMES_REMEMBERED = 15;

@@ -9,11 +9,11 @@ import { type MailboxAssignmentChange, mailboxAssignmentRule } from '#shared/rul
 import { managedMailbox } from '../connecting/managed.ts';
 import { chosenPeople } from './access.ts';
 
-const AS_THE_VAVADO: MailboxAssignment = { mode: 'vavado', people: [], person: null };
+const AS_THE_ORGANIZATION: MailboxAssignment = { mode: 'vavado', people: [], person: null };
 
 /** `stored`: as the mailbox has it. Whoever cannot be given its tickets any more is not among them. */
 export function assignmentOf(mailboxId: string, stored: string | null): MailboxAssignment {
-  if (stored === null) return AS_THE_VAVADO;
+  if (stored === null) return AS_THE_ORGANIZATION;
   const { mode, people, person } = JSON.parse(stored) as MailboxAssignment;
   return {
     mode,
@@ -27,7 +27,7 @@ export function mailboxAssignment(mailboxId: string | null): MailboxAssignment {
   const mailbox = get<{ id: string; assignment: string | null }>(
     sql`select id, assignment from mailboxes where id = ${mailboxId}`,
   );
-  return mailbox ? assignmentOf(mailbox.id, mailbox.assignment) : AS_THE_VAVADO;
+  return mailbox ? assignmentOf(mailbox.id, mailbox.assignment) : AS_THE_ORGANIZATION;
 }
 
 /** Whose new tickets wait until somebody picks them up by hand. */

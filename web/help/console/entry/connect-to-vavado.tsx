@@ -18,7 +18,7 @@ import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
 import { translate, withDots } from '#web/foundation/words.ts';
 import { peopleCountText } from '../people-count.ts';
-import { findVavados, openVisit } from '../queries.ts';
+import { findOrganizations, openVisit } from '../queries.ts';
 import { storedSupportVisit, type VisitScope } from '../visit-scope.ts';
 import { CODE_DIGITS, CodeBoxes } from './code-boxes.tsx';
 import { ConnectingScreen } from './connecting-screen.tsx';
@@ -35,8 +35,8 @@ type ConnectToVavadoProps = {
 
 /** Finds the organization of whoever asked for help, and takes the code that they read out. */
 export function ConnectToVavado({ stored, onEnter, onReturn, onForget }: ConnectToVavadoProps) {
-  const searching = useMutation({ mutationFn: findVavados });
-  const [vavado, setVavado] = useState<VavadoMatch | null>(null);
+  const searching = useMutation({ mutationFn: findOrganizations });
+  const [chosen, setChosen] = useState<VavadoMatch | null>(null);
   return (
     <>
       <PageHead
@@ -48,17 +48,17 @@ export function ConnectToVavado({ stored, onEnter, onReturn, onForget }: Connect
       />
       <div className={panel.column}>
         {stored && <OpenSessionCard scope={stored} onReturn={onReturn} onForget={onForget} />}
-        {vavado ? (
+        {chosen ? (
           <EnterCode
-            key={vavado.organizationId}
-            vavado={vavado}
-            onBack={() => setVavado(null)}
+            key={chosen.organizationId}
+            organization={chosen}
+            onBack={() => setChosen(null)}
             onEnter={onEnter}
           />
         ) : (
           <>
-            <FindVavado searching={searching} />
-            {searching.data && <Found vavados={searching.data} onChoose={setVavado} />}
+            <FindOrganization searching={searching} />
+            {searching.data && <Found organizations={searching.data} onChoose={setChosen} />}
           </>
         )}
         <p className={classes(text.small, text.muted)}>{translate(supportPrivacyLine)}</p>
@@ -81,7 +81,7 @@ type Searching = {
   variables?: string;
 };
 
-function FindVavado({ searching }: { searching: Searching }) {
+function FindOrganization({ searching }: { searching: Searching }) {
   const [email, setEmail] = useState(searching.variables ?? '');
   function submit(event: SubmitEvent) {
     event.preventDefault();
@@ -116,10 +116,10 @@ function FindVavado({ searching }: { searching: Searching }) {
   );
 }
 
-type FoundProps = { vavados: readonly VavadoMatch[]; onChoose: (vavado: VavadoMatch) => void };
+type FoundProps = { organizations: readonly VavadoMatch[]; onChoose: (organization: VavadoMatch) => void };
 
-function Found({ vavados, onChoose }: FoundProps) {
-  if (vavados.length === 0) {
+function Found({ organizations, onChoose }: FoundProps) {
+  if (organizations.length === 0) {
     return (
       <Notice kind="info">
         {translate('No vavado has this address. Check the address with the person who asked for help.')}
@@ -128,8 +128,8 @@ function Found({ vavados, onChoose }: FoundProps) {
   }
   return (
     <ul aria-label={translate('Vavados')} className={classes(panel.panel, panel.rows)}>
-      {vavados.map((vavado) => {
-        const { organizationId, name, role, people, createdAt, liveVisit } = vavado;
+      {organizations.map((organization) => {
+        const { organizationId, name, role, people, createdAt, liveVisit } = organization;
         const facts = [
           roleLabel(role),
           peopleCountText(people),
@@ -137,7 +137,7 @@ function Found({ vavados, onChoose }: FoundProps) {
         ];
         return (
           <li key={organizationId}>
-            <button type="button" className={panel.row} onClick={() => onChoose(vavado)}>
+            <button type="button" className={panel.row} onClick={() => onChoose(organization)}>
               <Avatar name={name} square size={44} />
               <span className={panel.text}>
                 <b dir="auto">{name}</b>
@@ -161,9 +161,9 @@ function Found({ vavados, onChoose }: FoundProps) {
 /** So long it is told that it worked, before the window opens. */
 const CONNECT_MS = 900;
 
-type EnterCodeProps = { vavado: VavadoMatch; onBack: () => void; onEnter: (scope: VisitScope) => void };
+type EnterCodeProps = { organization: VavadoMatch; onBack: () => void; onEnter: (scope: VisitScope) => void };
 
-function EnterCode({ vavado: { organizationId, name }, onBack, onEnter }: EnterCodeProps) {
+function EnterCode({ organization: { organizationId, name }, onBack, onEnter }: EnterCodeProps) {
   const [code, setCode] = useState('');
   const opening = useMutation({
     mutationFn: () => openVisit(organizationId, code),

@@ -152,13 +152,13 @@ type SessionBarProps = {
 };
 
 function SessionBar({ visit, titleRef, isPhone, ending, ...bar }: SessionBarProps) {
-  const { organizationName: vavado, mode, level, expiresAt } = visit;
+  const { organizationName, mode, level, expiresAt } = visit;
   const [isAsking, setAsking] = useState(false);
   return (
     <div className={style.bar}>
       <i className={visits.live} />
-      <h1 ref={titleRef} tabIndex={-1} dir="auto" className={text.clip} title={vavado}>
-        {vavado}
+      <h1 ref={titleRef} tabIndex={-1} dir="auto" className={text.clip} title={organizationName}>
+        {organizationName}
       </h1>
       <Badge tone={mode === 'fix' ? 'warn' : undefined}>{translate(supportModeLabels[mode])}</Badge>
       <Badge>{translate('Level {n}', { n: level })}</Badge>
@@ -198,7 +198,9 @@ function SessionBar({ visit, titleRef, isPhone, ending, ...bar }: SessionBarProp
         text={
           <div className={style.question}>
             <p>
-              {translate('Halvo Support loses access to {vavado} now. Nothing else changes.', { vavado })}
+              {translate('Halvo Support loses access to {vavado} now. Nothing else changes.', {
+                vavado: organizationName,
+              })}
             </p>
             <ErrorNotice error={ending.error} />
           </div>

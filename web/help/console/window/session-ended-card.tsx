@@ -25,7 +25,7 @@ type SessionEndedCardProps = {
 };
 
 export function SessionEndedCard({ scope, visit, log, onEnd }: SessionEndedCardProps) {
-  const { organizationName: vavado, openedAt, endedAt, expiresAt, endedBy, shown } = visit;
+  const { organizationName, openedAt, endedAt, expiresAt, endedBy, shown } = visit;
   const title = useRef<HTMLHeadingElement>(null);
   useEffect(() => title.current?.focus({ preventScroll: true }), []);
   const [reviews, setReviews] = useState(false);
@@ -45,7 +45,7 @@ export function SessionEndedCard({ scope, visit, log, onEnd }: SessionEndedCardP
       {endedBy && <p>{translate(visitEndReasons[endedBy])}</p>}
       <p>
         {translate('{vavado} · {from} to {to}', {
-          vavado,
+          vavado: organizationName,
           from: evenTimeText(openedAt),
           to: evenTimeText(endedAt ?? expiresAt),
         })}
