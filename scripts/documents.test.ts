@@ -8,7 +8,7 @@ const foldersIn = (folder: string) =>
 
 /** As links name its headings. */
 const headingsOf = (name: string) =>
-  [...textOf(name).matchAll(/^## (.+)$/gm)].map(([, title = '']) =>
+  [...textOf(name).matchAll(/^##+ (.+)$/gm)].map(([, title = '']) =>
     title
       .toLowerCase()
       .replaceAll(/[^\w\s-]/g, '')
@@ -34,18 +34,28 @@ test('the map has each area, and leads to the road of each', () => {
   ).toEqual([]);
 });
 
+const sources = globSync([
+  '*.ts',
+  '{packages,web,server,src,desktop-runtime,tests,scripts}/**/*.{ts,tsx,mjs,css}',
+]);
+let words: Set<string>;
+
 test.each(['ARCHITECTURE.md', 'ROADS.md', 'CONTRIBUTING.md', 'SETTINGS.md', 'README.md'])(
-  'the files that %s names are there',
+  'the files and names that %s gives are there',
   (name) => {
-    const files = globSync([
-      '*.ts',
-      '{packages,web,server,src,desktop-runtime,tests,scripts}/**/*.{ts,tsx,mjs,css}',
-    ]);
-    const named = textOf(name).matchAll(/`([\w./-]+\.(?:tsx?|mjs|css))`/g);
-    expect(
-      [...named].flatMap(([, file = '']) =>
-        files.some((one) => one.endsWith(`/${file}`) || one === file) ? [] : file,
+    const given = [
+      ...textOf(name)
+        .replaceAll(/^```.*?^```/gms, '')
+        .matchAll(/`([^`]+)`/g),
+    ].map(([, one = '']) => one);
+    const isThere = (file: string) => sources.some((one) => one.endsWith(`/${file}`) || one === file);
+    expect(given.filter((one) => /^[\w./-]+\.(tsx?|mjs|css)$/.test(one) && !isThere(one))).toEqual([]);
+
+    words ??= new Set(
+      sources.flatMap((file) =>
+        file === 'scripts/documents.test.ts' ? [] : (textOf(file).match(/\w+/g) ?? []),
       ),
-    ).toEqual([]);
+    );
+    expect(given.filter((one) => /^[A-Za-z]+[A-Z]\w*$/.test(one) && !words.has(one))).toEqual([]);
   },
 );
