@@ -1,49 +1,33 @@
 /**
  * The texts that pages show, read out of the source of the pages and the server, and their translations.
  *
- *   npm run words                          writes web/words/en.json anew and counts what the other languages lack
+ *   npm run words                          counts the texts and what the other languages lack, and writes web/words/en.json,
+ *                                          as each build does: it is not in git
  *   npm run words -- todo de [300] [chat]  lists what is to be translated: so many texts, of screens in such a folder;
  *                                          --done lists the finished ones, for another look
  *   npm run words -- take de FILE          takes translations in, and tells why it refuses others
  *   npm run words -- sheets                puts the pictures together that browser tests took in every language
  *   npm run words -- --rename OLD NEW      takes the translations along when an English text changes
  *   npm run words -- --tidy                forgets the translations of texts that are gone
- *   npm run words -- --check               fails when en.json is out of date or a translation is broken
+ *   npm run words -- --check               fails when a translation is broken
  *   npm run words -- --complete            fails when a translation is missing, too
  *   npm run words -- --unmarked            fails when a text would stay English in every language
  */
-import { existsSync, globSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { isLanguage } from '#shared/languages.ts';
-import {
-  inEnglish,
-  isCurrent,
-  quote,
-  readCatalogue,
-  translatedLanguages,
-  writeCatalogue,
-} from './words/catalogues.ts';
+import { readAllTexts } from './words/all-texts.ts';
+import { inEnglish, quote, readCatalogue, translatedLanguages, writeCatalogue } from './words/catalogues.ts';
 import { translationFaults } from './words/faults.ts';
 import { rulesOf } from './words/language-rules.ts';
 import { readPlaces } from './words/places.ts';
-import { readServerTexts } from './words/server-texts.ts';
-import { readTexts } from './words/source-texts.ts';
 import { misspelt } from './words/spelling.ts';
 import { plain, workList } from './words/work-list.ts';
 
 process.chdir(join(import.meta.dirname, '..'));
 const NUMBERS = '.cache/word-numbers.json';
 
-/** What only we read. */
-const exclude = ['**/*.test.*', '**/testing.*', 'web/foundation/ui/kit-page/**'];
-const files = globSync('{web,packages/varno-shared/src}/**/*.{ts,tsx}', { exclude })
-  .toSorted()
-  .map((file) => ({ file, text: readFileSync(file, 'utf8') }));
-const sources = files.map(({ file, text }) => ({ file, text, ...readTexts(file, text) }));
-const said = globSync('server/**/*.ts')
-  .toSorted()
-  .flatMap((file) => readServerTexts(file, readFileSync(file, 'utf8')).map((key) => ({ file, key })));
-const keys = [...new Set([...sources.flatMap((source) => source.keys), ...said.map(({ key }) => key)])];
+const { files, sources, said, keys } = readAllTexts();
 const known = new Set(keys);
 
 const [command = '', ...rest] = process.argv.slice(2);
@@ -80,7 +64,6 @@ function unmarked(): void {
 }
 
 async function check(isComplete: boolean): Promise<void> {
-  if (!isCurrent('en', inEnglish(keys))) report(['web/words/en.json is out of date: run npm run words']);
   const languages = translatedLanguages();
   const checked = await Promise.all(
     languages.map((language) => faultsOf(language, Object.entries(readCatalogue(language)))),

@@ -16,9 +16,6 @@ export function writeCatalogue(language: string, texts: WordTable): void {
 export const inEnglish = (keys: readonly string[]): WordTable =>
   Object.fromEntries(keys.map((key) => [key, shownText(key)]));
 
-export const isCurrent = (language: string, texts: WordTable): boolean =>
-  existsSync(fileOf(language)) && readFileSync(fileOf(language), 'utf8') === inOrder(texts);
-
 /** Those that somebody began, without English. */
 export const translatedLanguages = (): string[] =>
   globSync('web/words/*.json')

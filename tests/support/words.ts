@@ -7,7 +7,8 @@ import { lookUp, SIGNED_WORD, type WordTable } from '#shared/words.ts';
  * left each value stands between two marks that keep it in its own order.
  */
 export function wordsOf(language: Language): (key: string, values?: Record<string, string>) => string {
-  const table = JSON.parse(readFileSync(`web/words/${language}.json`, 'utf8')) as WordTable;
+  const table: WordTable =
+    language === 'en' ? {} : JSON.parse(readFileSync(`web/words/${language}.json`, 'utf8'));
   if (writingDirection(language) === 'ltr') return (key, values) => lookUp(table, key, values);
   return (key, values = {}) => {
     const written = lookUp(table, key).replace(SIGNED_WORD, (word) => `\u2068${word}\u2069`);

@@ -1,15 +1,14 @@
-import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { readAllTexts } from '../../../scripts/words/all-texts.ts';
+import { inEnglish, readCatalogue } from '../../../scripts/words/catalogues.ts';
 import { articleOf, articlesIn, searchArticles } from './articles.ts';
 import { HELP_LANGUAGES, type HelpLanguage } from './languages.ts';
 import { shotsOf, tutorialsIn, videosOf } from './material.ts';
 
 /** What pages show in a language, with "…" for what they fill in. */
 function wordsOf(language: HelpLanguage): ReadonlySet<string> {
-  const catalogue = join(import.meta.dirname, `../../../web/words/${language}.json`);
-  const texts = Object.values(JSON.parse(readFileSync(catalogue, 'utf8')) as Record<string, string>);
-  return new Set(texts.map((text) => text.replaceAll(/\{\w+\}/g, '…')));
+  const texts = language === 'en' ? inEnglish(readAllTexts().keys) : readCatalogue(language);
+  return new Set(Object.values(texts).map((text) => text.replaceAll(/\{\w+\}/g, '…')));
 }
 
 const boldIn = (body: string) => [...body.matchAll(/\*\*([^*]+)\*\*/g)].map(([, name = '']) => name);
