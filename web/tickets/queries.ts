@@ -1,8 +1,8 @@
 /** What the inbox and the ticket's page ask of the server. */
 
 import { queryOptions, useQuery } from '@tanstack/react-query';
-import type { InboxWhose, Ticket, TicketListItem } from '#shared/records/tickets.ts';
-import type { InboxWhoseChange, NewTicket, TicketChange } from '#shared/rules/tickets.ts';
+import type { InboxWhose, Ticket, TicketHead, TicketListItem } from '#shared/records/tickets.ts';
+import type { InboxWhoseChange, NewTicket, TicketChange, TicketListQuery } from '#shared/rules/tickets.ts';
 import type { Attempt } from '#shared/vocabulary/attempts.ts';
 import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import type { TicketListView } from '#shared/vocabulary/tickets.ts';
@@ -10,24 +10,17 @@ import { apiRequest, LONG_PATIENCE_MS, queryString, readList } from '#web/founda
 import { inboxWhoseQuery, ticketCountsQuery } from '#web/foundation/queries.ts';
 import { appQueryCache, showAnswer } from '#web/foundation/query-cache.ts';
 
-/** What the list may be narrowed to, under the names of the request; empty texts ask for everything. */
-export type TicketFilters = {
-  view: string;
-  assignee: string;
-  assignees: string;
-  category: string;
-  mailbox: string;
-  q: string;
-  match: string;
-  clientId: string;
-};
+/** All that the list can be narrowed by; empty texts ask for everything. */
+export type TicketListRequest = Record<Exclude<keyof TicketListQuery, 'limit'>, string>;
+
+const ticketListKey = (request: TicketListRequest) => ['varno', 'tickets', request] as const;
 
 /** The latest hundred. */
-export const ticketListQuery = (filters: TicketFilters) =>
+export const ticketListQuery = (request: TicketListRequest) =>
   queryOptions({
-    queryKey: ['varno', 'tickets', ...Object.values(filters)],
+    queryKey: ticketListKey(request),
     meta: { staleOn: { ticket: true } },
-    queryFn: () => readList<TicketListItem>(`/tickets${queryString(filters)}`),
+    queryFn: () => readList<TicketListItem>(`/tickets${queryString(request)}`),
     refetchInterval: 30_000,
     // Whoever comes back from a long ticket finds the list as they left it.
     gcTime: HOUR_MS,
@@ -71,6 +64,19 @@ export function ticketInLists(id: string): TicketListItem | undefined {
     .find((ticket) => ticket.id === id);
 }
 
+type Filter = Exclude<keyof TicketListRequest, 'view'>;
+
+/** What of a ticket each filter goes by. Whether words still find it, only the server knows. */
+const filedUnder = ({ assignee, category, mailbox, client }: TicketHead): Record<Filter, unknown> => ({
+  assignee: assignee?.membershipId,
+  assignees: assignee?.membershipId,
+  category: category?.id,
+  mailbox: mailbox?.id,
+  clientId: client?.id,
+  q: null,
+  match: null,
+});
+
 /**
  * Lists that nobody looks at are read again when somebody comes back to them. A ticket that has left one by then would stand
  * there for another moment, and go from under their hand.
@@ -86,9 +92,12 @@ function takeOutOfLists(ticket: Ticket): void {
     const tickets = list.state.data as TicketListItem[] | undefined;
     const row = tickets?.find(({ id }) => id === ticket.id);
     if (!tickets || !row) continue;
-    const [, , view, assignee, assignees] = list.queryKey;
-    const isStillTheirs = row.assignee?.membershipId === ticket.assignee?.membershipId;
-    if (isIn(view) && (isStillTheirs || (!assignee && !assignees))) continue;
+    const [, , { view, ...filters }] = list.queryKey as ReturnType<typeof ticketListKey>;
+    const [before, after] = [filedUnder(row), filedUnder(ticket)];
+    const hasMoved = (Object.keys(after) as Filter[]).some(
+      (name) => filters[name] && before[name] !== after[name],
+    );
+    if (isIn(view) && !hasMoved) continue;
     list.setState({ data: tickets.filter((one) => one !== row) });
   }
 }

@@ -7,16 +7,18 @@ import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { useEmailDrafts } from '#web/mail/public/email-drafts.tsx';
 import style from './inbox-page.module.css';
-import type { ChangePlace, InboxPlace } from './place.ts';
+import { type ChangePlace, type InboxPlace, isNarrowed, NO_FILTERS } from './place.ts';
 
-type EmptyListProps = { place: InboxPlace; isNarrowed: boolean; change: ChangePlace };
+type EmptyListProps = { place: InboxPlace; change: ChangePlace };
 
 /** Why there is nothing, and where there is something. */
-export function EmptyList({ place: { view, whose, search }, isNarrowed, change }: EmptyListProps) {
+export function EmptyList({ place, change }: EmptyListProps) {
+  const { view, whose } = place;
+  const search = place.filters.q;
   const { data: newEmails = [] } = useEmailDrafts();
   const { unassigned = 0, needs_reply: needsReply = 0 } = useTicketCounts().data ?? {};
   const { data: mailboxes } = useMailboxes();
-  if (isNarrowed) {
+  if (isNarrowed(place)) {
     return (
       <EmptyState
         title={translate('Nothing here')}
@@ -39,7 +41,7 @@ export function EmptyList({ place: { view, whose, search }, isNarrowed, change }
             )}
             <Button
               variant={whose === 'all' && !search ? 'secondary' : 'ghost'}
-              onClick={() => change({ q: '', match: '', category: '', mailbox: '', client: '' })}
+              onClick={() => change(NO_FILTERS)}
             >
               {translate('Clear search and filters')}
             </Button>
@@ -106,7 +108,7 @@ const emptyText = (view: InboxPlace['view']) =>
   EMPTY_TEXTS[view]?.() ?? translate('No tickets in this view.');
 
 /** Stands above one's own tickets, so that those of nobody are not forgotten. */
-export function NobodysTickets({ place: { view, whose }, change }: Omit<EmptyListProps, 'isNarrowed'>) {
+export function NobodysTickets({ place: { view, whose }, change }: EmptyListProps) {
   const unassigned = useTicketCounts().data?.unassigned ?? 0;
   if (view !== 'needs_reply' || whose !== 'me' || unassigned === 0) return null;
   return (

@@ -1,4 +1,4 @@
-import { type RefObject, useState } from 'react';
+import { Fragment, type ReactNode, type RefObject, useState } from 'react';
 import type { InboxWhose } from '#shared/records/tickets.ts';
 import type { WhoseChoice } from '#shared/vocabulary/tickets.ts';
 import { classes } from '#web/foundation/look/classes.ts';
@@ -9,7 +9,7 @@ import { SelectButton } from '../picking/select-button.tsx';
 import { ChoosePeopleDialog } from './choose-people-dialog.tsx';
 import style from './filter-bar.module.css';
 import { PickMenu } from './pick-menu.tsx';
-import type { ChangePlace, InboxPlace } from './place.ts';
+import type { ChangePlace, InboxFilter, InboxPlace } from './place.ts';
 import { SearchBox } from './search-box.tsx';
 import { mailboxLabelOf } from './ticket-list.tsx';
 import { useSaveWhose } from './use-save-whose.ts';
@@ -25,41 +25,50 @@ type FilterBarProps = {
   onSelect?: () => void;
 };
 
+/** Words have the search box; the other two come by links, and notices above the list take them away. */
+type FilterWithoutMenu = 'q' | 'match' | 'client';
+
 export function FilterBar(props: FilterBarProps) {
   const { place, saved, change, searchField, isListComing, onSelect } = props;
-  const isTickets = isTicketView(place.view);
+  const { view, whose, filters } = place;
+  const isTickets = isTicketView(view);
   const [ofCategories, ofMailboxes] = [useCategories(), useMailboxes()];
   const { data: categories = [] } = ofCategories;
   const { data: mailboxes = [] } = ofMailboxes;
   const areComing = isListComing || isComing(ofCategories) || isComing(ofMailboxes);
   // Whoever manages them also has those in which they see no tickets.
-  const shown = mailboxes.filter(({ id, youSee }) => youSee || id === place.mailbox);
+  const shown = mailboxes.filter(({ id, youSee }) => youSee || id === filters.mailbox);
+  const menus: Record<Exclude<InboxFilter, FilterWithoutMenu>, ReactNode> = {
+    category: isTickets && categories.length > 0 && (
+      <PickMenu
+        label={translate('Category')}
+        value={filters.category}
+        options={withAll(categories)}
+        onPick={(category) => change({ category })}
+      />
+    ),
+    mailbox: shown.length > 1 && (
+      <PickMenu
+        label={translate('Mailbox')}
+        value={filters.mailbox}
+        options={withAll(
+          shown.map((mailbox) => ({
+            id: mailbox.id,
+            name: mailboxLabelOf({ mailbox }, mailboxes) ?? mailbox.name,
+          })),
+        )}
+        onPick={(mailbox) => change({ mailbox })}
+      />
+    ),
+  };
   return (
     <div className={style.bar}>
-      <SearchBox ref={searchField} search={place.search} onSearch={(q) => change({ q, match: '' })} />
+      <SearchBox ref={searchField} search={filters.q} onSearch={(q) => change({ q, match: '' })} />
       <div className={classes(style.picks, areComing && style.coming)}>
-        {isTickets && <WhoseMenu whose={place.whose} saved={saved} change={change} />}
-        {isTickets && categories.length > 0 && (
-          <PickMenu
-            label={translate('Category')}
-            value={place.category}
-            options={withAll(categories)}
-            onPick={(category) => change({ category })}
-          />
-        )}
-        {shown.length > 1 && (
-          <PickMenu
-            label={translate('Mailbox')}
-            value={place.mailbox}
-            options={withAll(
-              shown.map((mailbox) => ({
-                id: mailbox.id,
-                name: mailboxLabelOf({ mailbox }, mailboxes) ?? mailbox.name,
-              })),
-            )}
-            onPick={(mailbox) => change({ mailbox })}
-          />
-        )}
+        {isTickets && <WhoseMenu whose={whose} saved={saved} change={change} />}
+        {Object.entries(menus).map(([filter, menu]) => (
+          <Fragment key={filter}>{menu}</Fragment>
+        ))}
         {onSelect && <SelectButton onSelect={onSelect} />}
       </div>
     </div>

@@ -31,8 +31,8 @@ import { NewTicketButton } from '../public/new-ticket-button.tsx';
 import { EmptyList, NobodysTickets } from './empty-list.tsx';
 import { FilterBar } from './filter-bar.tsx';
 import style from './inbox-page.module.css';
-import { filtersOf } from './list-ahead.ts';
-import { useInboxPlace } from './place.ts';
+import { requestOf } from './list-ahead.ts';
+import { isNarrowed, useInboxPlace } from './place.ts';
 import { LONGEST_LIST, TicketList, useTicketList } from './ticket-list.tsx';
 import { INBOX_VIEWS, inboxCountsLine, isTicketView, viewCount } from './views.ts';
 
@@ -46,25 +46,24 @@ const ScheduledEmailsList = onDemand(
 export function InboxPage() {
   const works = useCan()('ticket.work');
   const { place, saved, isKnown, change } = useInboxPlace();
-  const { view, whose, byWords, client } = place;
+  const { view, whose, filters } = place;
   const { data: counts } = useTicketCounts();
   const searchField = useRef<HTMLInputElement>(null);
   const tab = INBOX_VIEWS.find(({ value }) => value === view);
-  const isNarrowed = Boolean(place.search || place.category || place.mailbox || client);
   const scheduled = useScheduledEmails().data;
   const hasScheduled = useAsLastTime(`${PERSONAL}has-scheduled`, scheduled && scheduled.length > 0);
   const own = { drafts: useEmailDrafts().data?.length ?? 0, scheduled: scheduled?.length ?? 0 };
   const tabs = INBOX_VIEWS.filter(
     ({ value }) => value !== 'scheduled' || view === 'scheduled' || hasScheduled,
   );
-  const filters = filtersOf(place, saved);
-  const list = useTicketList(filters, isKnown && isTicketView(view));
+  const request = requestOf(place, saved);
+  const list = useTicketList(request, isKnown && isTicketView(view));
   const isHeadComing = [useQimoStatus(), useMailboxes(), useVavadoSettings()].some(isComing);
   const hasCome = list.data !== undefined;
   useLayoutEffect(() => {
     if (hasCome) void showBeforeReading();
   }, [hasCome]);
-  const listKey = [view, whose, place.category, place.mailbox, place.search, byWords].join('\n');
+  const listKey = JSON.stringify(request);
   const { picked, actions } = usePickedTickets(listKey);
   const canAsk = useCanAskQimo();
   const [asked, setAsked] = useState<readonly string[] | null>(null);
@@ -86,9 +85,9 @@ export function InboxPage() {
         }
       />
       {isTicketView(view) && <QimoAssignOffer isLate={hasCome} />}
-      {(byWords || client) && (
+      {(filters.match || filters.client) && (
         <div className={style.notes}>
-          {byWords && (
+          {filters.match && (
             <Notice kind="info">
               {translate('Found word by word, the way Sibbo searched.')}{' '}
               <button type="button" onClick={() => change({ q: '', match: '' })}>
@@ -96,7 +95,7 @@ export function InboxPage() {
               </button>
             </Notice>
           )}
-          {client && (
+          {filters.client && (
             <Notice kind="info">
               {translate('Tickets for a Halvo CRM client.')}{' '}
               <button type="button" onClick={() => change({ client: '' })}>
@@ -116,7 +115,7 @@ export function InboxPage() {
             count: viewCount(value, whose, counts, own),
           }))}
           // A client's tickets are all shown where the address names no view.
-          onChange={(value) => change({ view: value === 'needs_reply' && !client ? '' : value })}
+          onChange={(value) => change({ view: value === 'needs_reply' && !filters.client ? '' : value })}
         />
       </div>
       <section
@@ -152,8 +151,8 @@ export function InboxPage() {
         {view === 'scheduled' && <ScheduledEmailsList />}
         {view === 'sent' && (
           <SentList
-            mailbox={place.mailbox}
-            q={place.search}
+            mailbox={filters.mailbox}
+            q={filters.q}
             nothingFound={
               <EmptyState
                 title={translate('Nothing here')}
@@ -171,15 +170,15 @@ export function InboxPage() {
         {isTicketView(view) && (
           <TicketList
             {...{ list, listKey }}
-            isOneMailbox={place.mailbox !== ''}
+            isOneMailbox={filters.mailbox !== ''}
             view={view}
             picked={picked}
             onPick={works ? actions.toggle : undefined}
             head={<NobodysTickets place={place} change={change} />}
-            empty={<EmptyList place={place} isNarrowed={isNarrowed} change={change} />}
+            empty={<EmptyList place={place} change={change} />}
             end={
               <ListEnd
-                total={isNarrowed ? undefined : viewCount(view, whose, counts)}
+                total={isNarrowed(place) ? undefined : viewCount(view, whose, counts)}
                 onSearch={() => searchField.current?.focus()}
               />
             }

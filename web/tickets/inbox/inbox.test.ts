@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { InboxWhose, TicketCounts } from '#shared/records/tickets.ts';
-import { type InboxPlace, placeOf } from './place.ts';
+import { type InboxPlace, NO_FILTERS, placeOf } from './place.ts';
 import { mailboxLabelOf } from './ticket-list.tsx';
 import { inboxCountsLine, viewCount } from './views.ts';
 
@@ -17,8 +17,12 @@ test.each<[address: string, saved: InboxWhose | undefined, place: Partial<InboxP
   ['', everyone, { whose: 'all' }],
   ['view=all', undefined, { view: 'needs_reply' }],
   ['view=nonsense&who=nonsense', chosen, { view: 'needs_reply', whose: 'people' }],
-  ['view=all&q=%20&match=words', undefined, { view: 'needs_reply', byWords: false }],
-  ['view=all&q=dog&match=words', undefined, { view: 'all', byWords: true, search: 'dog' }],
+  ['view=all&q=%20&match=words', undefined, { view: 'needs_reply', filters: NO_FILTERS }],
+  [
+    'view=all&q=dog&match=words',
+    undefined,
+    { view: 'all', filters: { ...NO_FILTERS, q: 'dog', match: 'words' } },
+  ],
   ['client=1', chosen, { view: 'all', whose: 'all' }],
   ['client=1&view=needs_reply&who=me', everyone, { view: 'needs_reply', whose: 'me' }],
   [`who=${someone}&view=done`, everyone, { view: 'done', whose: someone }],

@@ -1,7 +1,7 @@
 import type { InboxWhose } from '#shared/records/tickets.ts';
 import { inboxWhoseQuery, ticketCountsQuery } from '#web/foundation/queries.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
-import { type TicketFilters, ticketListQuery } from '../queries.ts';
+import { type TicketListRequest, ticketListQuery } from '../queries.ts';
 import { type InboxPlace, needsSaved, placeOf } from './place.ts';
 import { isTicketView } from './views.ts';
 
@@ -12,14 +12,15 @@ export async function prefetchInbox(): Promise<void> {
   const saved = needsSaved(address) ? await appQueryCache.ensureQueryData(inboxWhoseQuery) : undefined;
   const place = placeOf(address, saved);
   if (!isTicketView(place.view)) return;
-  const list = appQueryCache.prefetchQuery(ticketListQuery(filtersOf(place, saved)));
+  const list = appQueryCache.prefetchQuery(ticketListQuery(requestOf(place, saved)));
   // What they say stands above the tickets.
   void appQueryCache.prefetchQuery(ticketCountsQuery);
   await list;
 }
 
-export function filtersOf(place: InboxPlace, saved: InboxWhose | undefined): TicketFilters {
-  const { view, whose, category, mailbox, search, byWords, client } = place;
+export function requestOf(place: InboxPlace, saved: InboxWhose | undefined): TicketListRequest {
+  const { view, whose, filters } = place;
+  const { client, ...namedAlike } = filters;
   const chosen = saved && [
     ...saved.people.map(({ membershipId }) => membershipId),
     saved.unassigned && 'none',
@@ -28,10 +29,7 @@ export function filtersOf(place: InboxPlace, saved: InboxWhose | undefined): Tic
     view,
     assignee: whose === 'all' || whose === 'people' ? '' : whose,
     assignees: (whose === 'people' && chosen?.filter(Boolean).join(',')) || '',
-    category,
-    mailbox,
-    q: search,
-    match: byWords ? 'words' : '',
     clientId: client,
+    ...namedAlike,
   };
 }

@@ -1,40 +1,54 @@
 /** What the inbox shows is all in its address: a view can be linked to, and a reload changes nothing. */
 import { useSearchParams } from 'react-router';
 import type { InboxWhose } from '#shared/records/tickets.ts';
+import type { TicketListQuery } from '#shared/rules/tickets.ts';
 import { TICKET_LIMITS, WHOSE_CHOICES } from '#shared/vocabulary/tickets.ts';
 import { useCategories, useInboxWhose, useMailboxes } from '#web/foundation/queries.ts';
 import { INBOX_VIEWS, type InboxView, type Whose } from './views.ts';
+
+/**
+ * What narrows a view, each under its name in the address. A new filter begins here and in the rule of the list's request; the
+ * compiler then asks for the rest.
+ */
+const INBOX_FILTERS = [
+  'q',
+  /** `words`: the assistant searched, for each word by itself. */
+  'match',
+  'category',
+  'mailbox',
+  /** A client of the CRM. */
+  'client',
+] as const satisfies readonly (keyof TicketListQuery | 'client')[];
+export type InboxFilter = (typeof INBOX_FILTERS)[number];
+
+/** Empty texts narrow nothing. */
+type InboxFilters = Record<InboxFilter, string>;
+const filtersFrom = (read: (name: InboxFilter) => string) =>
+  Object.fromEntries(INBOX_FILTERS.map((name) => [name, read(name)])) as InboxFilters;
+export const NO_FILTERS: Readonly<InboxFilters> = filtersFrom(() => '');
 
 export type InboxPlace = {
   /** `all` has no tab: it shows a client's tickets, or what the assistant found. */
   view: InboxView;
   whose: Whose;
-  category: string;
-  mailbox: string;
-  search: string;
-  /** The assistant searched, for each word by itself. */
-  byWords: boolean;
-  /** A client of the CRM. */
-  client: string;
+  filters: InboxFilters;
 };
+
+export const isNarrowed = ({ filters }: InboxPlace): boolean => Object.values(filters).some(Boolean);
 
 /** `saved`: the person's own choice of whose tickets they see, once it is known. */
 export function placeOf(address: URLSearchParams, saved?: InboxWhose): InboxPlace {
   const read = (name: string) => address.get(name)?.trim() ?? '';
-  const client = read('client');
-  const search = read('q').slice(0, TICKET_LIMITS.search);
-  const byWords = search !== '' && read('match') === 'words';
+  const filters = filtersFrom(read);
+  filters.q = filters.q.slice(0, TICKET_LIMITS.search);
+  if (!filters.q || filters.match !== 'words') filters.match = '';
   const asked = read('view');
   const shown = INBOX_VIEWS.find(({ value }) => value === asked)?.value;
-  const isAll = client !== '' || (byWords && asked === 'all');
+  const isAll = filters.client || (filters.match && asked === 'all');
   return {
     view: shown ?? (isAll ? 'all' : 'needs_reply'),
-    whose: whoseOf(read('who'), client, saved),
-    category: read('category'),
-    mailbox: read('mailbox'),
-    search,
-    byWords,
-    client,
+    whose: whoseOf(read('who'), filters.client, saved),
+    filters,
   };
 }
 
@@ -53,8 +67,7 @@ export function needsSaved(address: URLSearchParams): boolean {
   return who ? who === 'people' : !address.get('client');
 }
 
-export type ChangePlace = (changes: Partial<Record<AddressPart, string>>) => void;
-type AddressPart = 'view' | 'who' | 'category' | 'mailbox' | 'q' | 'match' | 'client';
+export type ChangePlace = (changes: Partial<Record<'view' | 'who' | InboxFilter, string>>) => void;
 
 export function useInboxPlace() {
   const [address, setAddress] = useSearchParams();
@@ -69,8 +82,9 @@ export function useInboxPlace() {
     setAddress(next, { replace: true });
   };
   const place = placeOf(address, saved);
-  place.category = unlessGone(place.category, useCategories().data);
-  place.mailbox = unlessGone(place.mailbox, useMailboxes().data);
+  const { filters } = place;
+  filters.category = unlessGone(filters.category, useCategories().data);
+  filters.mailbox = unlessGone(filters.mailbox, useMailboxes().data);
   return { place, saved, isKnown: !needsSaved(address) || !isPending, change };
 }
 

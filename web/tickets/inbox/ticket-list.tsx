@@ -13,16 +13,16 @@ import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import type { Picked } from '../picking/use-picked-tickets.ts';
-import { type TicketFilters, ticketListQuery } from '../queries.ts';
+import { type TicketListRequest, ticketListQuery } from '../queries.ts';
 import { walkTickets } from './row-keys.ts';
 import style from './ticket-list.module.css';
 import { rowId, TicketRow } from './ticket-row.tsx';
 import { useStillRows } from './use-still-rows.ts';
 
 /** The tickets of a view. `isKnown`: false while it is not known yet what to ask for. */
-export const useTicketList = (filters: TicketFilters, isKnown: boolean) =>
+export const useTicketList = (request: TicketListRequest, isKnown: boolean) =>
   useQuery({
-    ...ticketListQuery(filters),
+    ...ticketListQuery(request),
     enabled: isKnown,
     // Most answers come before the eye misses what was there.
     placeholderData: keepPreviousData,

@@ -23,16 +23,16 @@ type Row = HeadRow & {
 export function listTickets(member: Member, query: TicketListQuery): TicketListItem[] {
   const { view, assignee, assignees, category, mailbox, clientId, q, match, limit } = query;
   const drafts = sql`${waitingDrafts(member.organizationId)} as drafts`;
-  const conditions = [
-    visibleTickets(member),
-    inView(view),
-    ...(assignee ? [assignedTo([assignee], member)] : []),
-    ...(assignees ? [assignedTo(assignees, member)] : []),
-    ...(category ? [sql`categoryId = ${category}`] : []),
-    ...(mailbox ? [sql`mailboxId = ${mailbox}`] : []),
-    ...(clientId ? [sql`clientId = ${clientId.toLowerCase()}`] : []),
-    ...(q ? [ticketsFound(q, match === 'words')] : []),
-  ];
+  const filters: Record<Exclude<keyof TicketListQuery, 'match' | 'limit'>, Sql | '' | undefined> = {
+    view: inView(view),
+    assignee: assignee && assignedTo([assignee], member),
+    assignees: assignees && assignedTo(assignees, member),
+    category: category && sql`categoryId = ${category}`,
+    mailbox: mailbox && sql`mailboxId = ${mailbox}`,
+    clientId: clientId && sql`clientId = ${clientId.toLowerCase()}`,
+    q: q && ticketsFound(q, match === 'words'),
+  };
+  const conditions = [visibleTickets(member), ...Object.values(filters).flatMap((filter) => filter || [])];
   // Few tickets have a draft, so those are found from their drafts.
   const source =
     view === 'drafts' ? sql`${drafts} cross join tickets on tickets.id = ticketId` : sql`tickets`;
