@@ -82,6 +82,16 @@ test('the address holds the view; a ticket leads back to it as it was left', asy
   expect(await place()).toBe(before);
 });
 
+test('a filter that leaves nothing does not hide that customers wait', async ({ team }) => {
+  const { page, organizationId } = await team.join('Ann');
+  const categoryId = write(() => addCategory(organizationId, { name: 'Boilers', color: 'red' }));
+  makeTicket(organizationId);
+  await page.goto(`/app/inbox?who=all&category=${categoryId}`);
+  await expect(page.getByRole('heading', { name: 'Nothing here' })).toBeVisible();
+  await page.getByRole('button', { name: 'Clear search and filters' }).click();
+  await expect(rows(page)).toHaveCount(1);
+});
+
 test('a view with more tickets than are shown says so, and leads to the rest', async ({ team }) => {
   const { page, organizationId } = await team.join('Ann');
   for (let number = 0; number < 101; number += 1) {

@@ -75,7 +75,7 @@ export function showReadMark(conversationId: string, mark: ReadMark, askedAt: nu
 }
 
 /** The person's companies in the maker's other apps: asked once, and never missed when they do not come. */
-export const companiesElsewhereQuery = queryOptions({
+const companiesElsewhereQuery = queryOptions({
   queryKey: ['varno', 'companies-elsewhere'],
   meta: { staleOn: {} },
   queryFn: () => readList<CompanyElsewhere>('/organizations/elsewhere'),
@@ -83,6 +83,8 @@ export const companiesElsewhereQuery = queryOptions({
   retry: false,
   refetchOnWindowFocus: false,
 });
+const noCompanies: readonly CompanyElsewhere[] = [];
+export const useCompaniesElsewhere = () => useQuery(companiesElsewhereQuery).data ?? noCompanies;
 
 export const ticketCountsQuery = queryOptions({
   queryKey: ['varno', 'counts'],

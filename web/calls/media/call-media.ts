@@ -2,7 +2,8 @@
 import type { CallLiveAccess } from '#shared/records/calls.ts';
 import { CALL_MARKS_KEY, SCREEN_TRACK_SUFFIX, type VideoQuality } from '#shared/vocabulary/calls.ts';
 import type { CallPerson } from '#web/foundation/call-state.ts';
-import { joinRoom, type RoomEvents, type RoomPerson, voicesIn } from '../public/media-room.ts';
+import { joinRoom } from '../public/join-room.ts';
+import { type RoomEvents, type RoomPerson, voicesIn } from '../public/media-room.ts';
 import { createMicrophone } from '../public/microphone.ts';
 import { createSounds } from '../public/sounds.ts';
 import { createCamera } from './camera.ts';

@@ -2,7 +2,6 @@
  * The small interface between what people do with sound and picture and whatever carries them: from page to page, or a
  * LiveKit server. Who shows and hears what, in which quality, and what is repaired, stands above it.
  */
-import type { CallLiveAccess } from '#shared/records/calls.ts';
 import { SCREEN_TRACK_SUFFIX } from '#shared/vocabulary/calls.ts';
 import { sibboIdentity } from '#shared/vocabulary/meetings.ts';
 
@@ -98,14 +97,3 @@ export const voicesIn = (people: readonly RoomPerson[]): Voice[] =>
       ? [{ identity, name, track: microphone.media }]
       : [],
   );
-
-/** Fails when the room cannot be joined. */
-export async function joinRoom({ url, token }: CallLiveAccess, events: RoomEvents): Promise<MediaRoom> {
-  // Without a service of its own, the server only lets the pages find each other.
-  if (url.startsWith('/')) {
-    const { joinPeerRoom } = await import('../media/peers/peer-room.ts');
-    return await joinPeerRoom(`${url}/${token}/signals`, events);
-  }
-  const { joinLiveKitRoom } = await import('../media/live-kit-room.ts');
-  return await joinLiveKitRoom(url, token, events);
-}

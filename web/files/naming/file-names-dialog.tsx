@@ -17,12 +17,13 @@ import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { thumbUrl } from '../public/file-addresses.ts';
-import type { Uploads } from '../public/sending/uploads.ts';
+import type { UploadItem, Uploads } from '../public/sending/uploads.ts';
 import { type NamingContext, type NamingPicture, suggestNames } from '../queries.ts';
 import { FileNameRow, type NameRow } from './file-name-row.tsx';
 import style from './file-names.module.css';
-import type { NamedItem } from './name-with-qimo-button.tsx';
 import { canNameFile, isDrawnHere, isReadByServer, namingPicture } from './naming-picture.ts';
+
+export type NamedItem = UploadItem & { file: FileInfo };
 
 type FileNamesDialogProps = {
   uploads: Uploads;

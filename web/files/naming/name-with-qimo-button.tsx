@@ -1,18 +1,16 @@
 import { useState } from 'react';
-import type { FileInfo } from '#shared/records/files.ts';
 import { fileKind, isAiReadableKind } from '#shared/vocabulary/files.ts';
 import text from '#web/foundation/look/text.module.css';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import { useQimoStatus } from '#web/foundation/queries.ts';
 import { translate } from '#web/foundation/words.ts';
-import type { UploadItem, Uploads } from '../public/sending/uploads.ts';
+import type { Uploads } from '../public/sending/uploads.ts';
 import type { NamingContext } from '../queries.ts';
+import type { NamedItem } from './file-names-dialog.tsx';
 
 const FileNamesDialog = onDemand(async () => (await import('./file-names-dialog.tsx')).FileNamesDialog);
 
 const MOST_FILES = 25;
-
-export type NamedItem = UploadItem & { file: FileInfo };
 
 type NameWithQimoButtonProps = { uploads: Uploads; context: () => NamingContext };
 

@@ -1,16 +1,8 @@
-import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import type { CompanyElsewhere } from '#shared/records/companies-elsewhere.ts';
 import { inEnglish } from '#shared/words.ts';
-import { companiesElsewhereQuery } from '../queries.ts';
 import { withCommas, withDots } from '../words.ts';
 import { RadioChoices } from './fields.tsx';
-
-const none: readonly CompanyElsewhere[] = [];
-
-export function useCompaniesElsewhere(): readonly CompanyElsewhere[] {
-  return useQuery(companiesElsewhereQuery).data ?? none;
-}
 
 const NEW_COMPANY = 'new';
 

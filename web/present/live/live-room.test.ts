@@ -8,8 +8,7 @@ let events: RoomEvents;
 /** What this page sent. */
 let sent: { topic: string; bytes: Uint8Array; reliable: boolean; to?: readonly string[] }[];
 
-vi.mock('#web/calls/public/media-room.ts', async (original) => ({
-  ...(await original<typeof import('#web/calls/public/media-room.ts')>()),
+vi.mock('#web/calls/public/join-room.ts', () => ({
   joinRoom: async (_: unknown, given: RoomEvents) => {
     events = given;
     return {

@@ -15,7 +15,8 @@ import {
   sibboIdentity,
   sibboStateAttribute,
 } from '#shared/vocabulary/presentations.ts';
-import { joinRoom, type RoomEvents, type RoomPerson, voicesIn } from '#web/calls/public/media-room.ts';
+import { joinRoom } from '#web/calls/public/join-room.ts';
+import { type RoomEvents, type RoomPerson, voicesIn } from '#web/calls/public/media-room.ts';
 import { createMicrophone } from '#web/calls/public/microphone.ts';
 import { createSounds } from '#web/calls/public/sounds.ts';
 import { createLevelMeter, type LevelMeter } from './level-meter.ts';

@@ -46,14 +46,17 @@ export function changed(member: Member, id: string, work: (by: Doer) => void) {
 }
 
 function change(id: string, body: TicketChange, by: Doer): void {
-  const { status, waitingOn, assigneeMembershipId: assigneeId, categoryId, priority, subject } = body;
+  const { status, waitingOn, ifUnassigned, newestMessageId, ...fields } = body;
+  const { assigneeMembershipId: assigneeId, categoryId, priority, subject, ...others } = fields;
+  // A field that people may send, and that nothing below changes, does not compile.
+  others satisfies Record<string, never>;
   if (waitingOn?.kind === 'member') needPossible(id, waitingOn.membershipId, 'waitingOn');
   if (assigneeId) needPossible(id, assigneeId, 'assigneeMembershipId');
   const isPutAway = status === 'done' || status === 'waiting' || (!status && waitingOn);
-  if (isPutAway && hasWrittenAfter(id, seenRow(id, body.newestMessageId))) {
+  if (isPutAway && hasWrittenAfter(id, seenRow(id, newestMessageId))) {
     throw new Refusal(409, 'changed', 'The customer has just written again. Read it first.');
   }
-  if (body.ifUnassigned) needUnassigned(id, assigneeId);
+  if (ifUnassigned) needUnassigned(id, assigneeId);
   if (status === 'needs_reply') bringBack(id, by);
   else if (status ?? waitingOn) setStatus(id, status ?? 'waiting', by, waitingOn);
   if (assigneeId !== undefined) assignTicket(id, assigneeId, by);

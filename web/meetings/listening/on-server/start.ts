@@ -4,7 +4,8 @@
  */
 import type { ServerListening } from '#shared/records/listening.ts';
 import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
-import { joinRoom, type MediaRoom, voicesIn } from '#web/calls/public/media-room.ts';
+import { joinRoom } from '#web/calls/public/join-room.ts';
+import { type MediaRoom, voicesIn } from '#web/calls/public/media-room.ts';
 import { createSounds } from '#web/calls/public/sounds.ts';
 import { wasRefused } from '#web/foundation/api.ts';
 import { sleep } from '#web/foundation/sleep.ts';
