@@ -1,8 +1,10 @@
 /** Keys with which scripts use the API as the person who made them, on the routes that let keys in (`key`). */
 import type { ApiKeyAccess } from '#shared/vocabulary/apps.ts';
+import type { Attempt } from '#shared/vocabulary/attempts.ts';
 import type { Account } from './accounts.ts';
+import { keyIsTaken } from './attempts.ts';
 import { fromNow, now } from './clock.ts';
-import { get, sql, update, write } from './database.ts';
+import { get, insert, sql, update, write } from './database.ts';
 import { hashOf } from './keys.ts';
 import { limitOfEach } from './limits.ts';
 import { passes } from './no-room.ts';
@@ -26,6 +28,14 @@ export const apiKeyTables = {
   ) strict;
   create index keysOfOrganization on apiKeys (organizationId, createdAt);
   create index keysOfMember on apiKeys (membershipId);`,
+
+  'what was sent under which client key': `
+  create table apiRequests (
+    request text primary key,               -- whose, where and under which client key, as a hash
+    organizationId text not null references organizations on delete cascade,
+    words text not null                     -- their hash
+  ) strict, without rowid;
+  create index apiRequestsOfOrganization on apiRequests (organizationId);`,
 };
 
 /** How exactly people are told when a key was last used. */
@@ -61,11 +71,32 @@ export function holderOfKey(key: string, reach: ApiKeyAccess | undefined): Accou
   return { sessionId: '', userId, organizationId, authenticator: true };
 }
 
-function noteUse(id: string): void {
+const noteUse = (id: string): void =>
+  noteIfPossible(() => update('apiKeys', { lastUsedAt: now() }, sql`id = ${id}`));
+
+function noteIfPossible(change: () => unknown): void {
   try {
-    write(() => update('apiKeys', { lastUsedAt: now() }, sql`id = ${id}`));
+    write(change);
   } catch (error) {
-    // Whoever only reads still can.
+    // Whoever only reads still can, and what was made is made.
     if (!passes(error)) throw error;
   }
+}
+
+type Sent = Partial<Attempt> & { settle?: boolean };
+
+/**
+ * Our pages take a new client key for new words (`sendOnce`), scripts may take a used one: their words would be answered with what was
+ * made of the earlier ones. Answers what notes them once they have arrived.
+ */
+export function refuseOtherWords(holder: Account, path: string, body: unknown): () => void {
+  const { clientKey, insteadOf: _, settle, ...words } = (body ?? {}) as Sent;
+  const { userId, organizationId } = holder;
+  // Whoever settles a request asks what became of it.
+  if (!clientKey || settle || !organizationId) return () => {};
+  const request = hashOf([userId, organizationId, path, clientKey].join(' '));
+  const sent = { request, organizationId, words: hashOf(JSON.stringify(words)) };
+  const earlier = get<{ words: string }>(sql`select words from apiRequests where request = ${request}`);
+  if (earlier && earlier.words !== sent.words) throw keyIsTaken();
+  return () => earlier ?? noteIfPossible(() => insert('apiRequests', sent));
 }

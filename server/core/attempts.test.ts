@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
+import { all, sql } from './database.ts';
 import { openTestServer } from './testing.ts';
 
 const server = openTestServer();
@@ -28,6 +29,34 @@ test.each([
   expect((await names()).filter((one) => !before.includes(one))).toEqual([name]);
   expect(await names()).toHaveLength(before.length + 1);
 });
+
+const report = { screen: '/app', withScreenshot: false, app: { platform: 'web', version: '', device: '' } };
+
+test.each([
+  ['/boards', 'title', { format: 'kanban' }, sql`select title as words from boards`],
+  ['/bug-reports', 'text', report, sql`select text as words from bugReports`],
+  [
+    '/organizations',
+    'name',
+    { timezone: 'UTC' },
+    sql`select name as words from organizations join organizationDetails using (id)`,
+  ],
+])(
+  'after a lost answer, a second try at %s makes one record, also in other words',
+  async (path, field, more, made) => {
+    const olga = server.join(server.organization(), 'Olga');
+    const words = () => all<{ words: string }>(made).map((record) => record.words);
+    const send = (clientKey: string, said: string, insteadOf: string[] = []) =>
+      olga.ask('POST', path, { ...more, [field]: said, clientKey, insteadOf });
+    const [first, second, other] = [randomUUID(), randomUUID(), randomUUID()];
+    for (const _ of 'ab') expect((await send(first, 'First words')).status).toBe(200);
+    expect(words()).toEqual(['First words']);
+    for (const _ of 'ab') expect((await send(second, 'New words', [first])).status).toBe(200);
+    expect(words()).toEqual(['New words']);
+    await send(other, 'Something else');
+    expect(words()).toEqual(['New words', 'Something else']);
+  },
+);
 
 test('what was taken away after a lost answer is there when it comes again', async () => {
   type Answer = { data: { id?: string; name: string }[] };

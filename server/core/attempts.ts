@@ -3,6 +3,7 @@ import { createHash, randomUUID } from 'node:crypto';
 import type { Attempt } from '#shared/vocabulary/attempts.ts';
 import type { Member } from './accounts.ts';
 import { insert, sql, update, type Value } from './database.ts';
+import { Refusal } from './refusal.ts';
 
 /** What a request brought, with the id of the record in place of its keys. */
 export function withId<Body extends Partial<Attempt>>(
@@ -20,6 +21,10 @@ export function withId<Body extends Partial<Attempt>>(
   ];
   return { ...made, id: id.join('-') };
 }
+
+/** Where records are found by the keys of their requests: whoever sends other words must not hear that those are there. */
+export const keyIsTaken = () =>
+  new Refusal(409, 'key_taken', 'Something else was sent under this key before. Send this under a new one.');
 
 /** Part of a write. `ofNew`: what it has from the beginning, and keeps. */
 export function put(

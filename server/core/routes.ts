@@ -16,7 +16,7 @@ import type { ApiKeyAccess } from '#shared/vocabulary/apps.ts';
 import type { Permission } from '#shared/vocabulary/membership.ts';
 import { inEnglish } from '#shared/words.ts';
 import { type Account, accountOfToken, type Member, memberOf } from './accounts.ts';
-import { API_KEY_PREFIX, holderOfKey } from './api-keys.ts';
+import { API_KEY_PREFIX, holderOfKey, refuseOtherWords } from './api-keys.ts';
 import { isLocked } from './database.ts';
 import { liveNow, namingChange } from './live-events.ts';
 import { isNoRoom } from './no-room.ts';
@@ -248,10 +248,10 @@ function apiRoute<Who, Handed>(
         name,
         sees[name]?.(value, who as never, values),
       ]);
-      const answer = await handle(who, {
-        ...Object.fromEntries(found),
-        ...inputOf(request, rules, body),
-      } as Handed);
+      const input = inputOf(request, rules, body);
+      const noteWords = holder && refuseOtherWords(holder, new URL(request.url).pathname, input.body);
+      const answer = await handle(who, { ...Object.fromEntries(found), ...input } as Handed);
+      noteWords?.();
       return method === 'GET' ? unlessKnown(request, answer, place, apartFrom) : answer;
     });
   const named = (request: Request, values: Record<string, string>) =>

@@ -92,7 +92,7 @@ export const askForTask = (question: SibboChatRequest): Promise<SibboAnswer> =>
 
 /** In the short talk that nobody keeps. */
 export const askSimply = (question: SimpleChatRequest): Promise<SimpleAnswer> =>
-  askAgain(() => apiRequest<SimpleAnswer>('POST', '/sibbo/chat', question, { patience: LONG_PATIENCE_MS }));
+  apiRequest<SimpleAnswer>('POST', '/sibbo/chat', question, { patience: LONG_PATIENCE_MS });
 
 const sprintQuery = queryOptions({
   queryKey: [...sibboQueryKey, 'sprint'],

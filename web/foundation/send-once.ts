@@ -40,6 +40,7 @@ export async function sendOnce<Made extends object, Answer>(
   attempts: Store<Attempts>,
   made: Made,
   send: (request: Made & Attempt) => Promise<Answer>,
+  patienceMs = PATIENCE_MS,
 ): Promise<Answer> {
   const before = attempts.get();
   const sent = JSON.stringify(made);
@@ -51,7 +52,7 @@ export async function sendOnce<Made extends object, Answer>(
   attempts.set({ keys: [...insteadOf, clientKey].slice(-MOST_ATTEMPTS), sent, at: Date.now() });
   try {
     const answer = await askAgain(() => send({ ...made, clientKey, insteadOf }), {
-      until: Date.now() + PATIENCE_MS,
+      until: Date.now() + patienceMs,
     });
     attempts.set(NO_ATTEMPTS);
     return answer;
@@ -62,3 +63,14 @@ export async function sendOnce<Made extends object, Answer>(
     throw error;
   }
 }
+
+/**
+ * Asks what is answered once: after a lost answer the same question brings that one, by itself and at the next press. Another question
+ * takes nobody's place.
+ */
+export const askOnce = <Question extends object, Answer>(
+  attempts: Store<Attempts>,
+  question: Question,
+  ask: (asked: Question & Pick<Attempt, 'clientKey'>) => Promise<Answer>,
+): Promise<Answer> =>
+  sendOnce(attempts, question, ({ clientKey }) => ask({ ...question, clientKey }), Number.POSITIVE_INFINITY);

@@ -97,6 +97,26 @@ test('a key acts as its maker, where keys may go, as long as they are on the tea
   expect(data).toEqual([]);
 });
 
+test('what comes again under its client key counts once, and other words under it are refused', async () => {
+  const key = await keyOf(ann, 'write');
+  const channel = makeConversation([ann], { name: 'reports' });
+  const messages = `/chat/conversations/${channel}/messages`;
+  const poll = (question: string) => ({ poll: { question, options: ['Yes', 'No'] } });
+  for (const [path, one, other] of [
+    [messages, { text: 'Monday' }, { text: 'Tuesday' }],
+    [messages, poll('Monday?'), poll('Tuesday?')],
+    ['/tickets', { subject: 'Monday' }, { subject: 'Tuesday' }],
+  ] as const) {
+    const clientKey = randomUUID();
+    const send = (words: object) => ask<{ id?: string }>(key, 'POST', path, { ...words, clientKey });
+    // What was refused has not used the key.
+    expect((await send({})).status).toBe(422);
+    const first = await send(one);
+    expect(await send(one)).toEqual(first);
+    expect(await send(other)).toMatchObject({ status: 409, body: { error: { code: 'key_taken' } } });
+  }
+});
+
 test('the reference lists all that keys reach', () => {
   const plain = (request: string) => request.replace(/\?.*/, '').replaceAll(/:\w+/g, ':id');
   const reached = domains

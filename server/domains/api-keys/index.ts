@@ -25,7 +25,7 @@ function keysWhere(which: Sql): ApiKey[] {
 export const domain: Domain = {
   name: 'api-keys',
   tables: apiKeyTables,
-  notExported: ['apiKeys'],
+  notExported: ['apiKeys', 'apiRequests'],
   atEnd: {
     // Whoever comes back does not bring it back.
     membership: ({ membershipId }) => void run(sql`delete from apiKeys where membershipId = ${membershipId}`),

@@ -1,31 +1,43 @@
 import type { Member } from '#server/core/accounts.ts';
+import { keyIsTaken } from '#server/core/attempts.ts';
 import { now } from '#server/core/clock.ts';
-import { get, run, sql, write } from '#server/core/database.ts';
+import { all, anyOf, get, run, sql, write } from '#server/core/database.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { settings } from '#server/core/settings.ts';
 import { readableConversation } from '#server/domains/chat/public/access.ts';
 import { boardTemplates } from '#shared/boards/templates.ts';
 import type { BoardItem } from '#shared/records/boards.ts';
 import type { NewBoardRequest } from '#shared/rules/boards.ts';
+import type { BoardFormat } from '#shared/vocabulary/boards.ts';
 import { calendarPages } from './calendar.ts';
 import { needLumra } from './coming.ts';
+import { deleteBoard } from './delete-board.ts';
 import { type ItemPlace, newItem } from './public/busy-wall.ts';
 import { makeBoard } from './public/make-board.ts';
+
+type Made = { id: string; format: BoardFormat };
 
 /** Whoever makes a board is its host. */
 export function newBoard(member: Member, request: NewBoardRequest): { id: string } {
   const { organizationId, membershipId: hostId } = member;
-  const { title, format, finishTo, clientKey } = request;
+  const { title, format, finishTo, clientKey, insteadOf = [] } = request;
   needLumra(organizationId);
   if (finishTo) readableConversation(finishTo, member);
-  const madeBy = clientKey && `${hostId} ${clientKey}`;
+  const requestOf = (key: string) => `${hostId} ${key}`;
+  const madeBy = clientKey && requestOf(clientKey);
   return write(() => {
-    const earlier = madeBy && get<{ id: string }>(sql`select id from boards where madeBy = ${madeBy}`);
-    if (earlier) {
-      // The answer was lost, and they thought of a better name or another chat.
-      run(sql`update boards set title = ${title}, finishTo = ${finishTo ?? null} where id = ${earlier.id}`);
-      return earlier;
+    const same = madeBy && get<Made>(sql`select id, format from boards where madeBy = ${madeBy}`);
+    if (same) {
+      if (same.format !== format) throw keyIsTaken();
+      run(sql`update boards set title = ${title}, finishTo = ${finishTo ?? null} where id = ${same.id}`);
+      return { id: same.id };
     }
+    // Their answers were lost, and then the maker chose something else. What somebody has drawn on since is a board of its own.
+    const replaced = all<{ id: string }>(
+      sql`select id from boards where madeBy in ${anyOf(insteadOf.map(requestOf))} and seq = 0
+            and (select count(*) from boardPeople where boardId = boards.id) = 1`,
+    );
+    for (const { id } of replaced) deleteBoard(member, id);
     refuseAboveLimit(organizationId);
     const pages = pagesFor(request);
     return { id: makeBoard({ organizationId, hostId, title, format, finishTo, madeBy, pages }) };

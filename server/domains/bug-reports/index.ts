@@ -1,7 +1,7 @@
 /** What people tell the makers of Halvo Varno when something went wrong. */
-import { randomUUID } from 'node:crypto';
+import { put, withId } from '#server/core/attempts.ts';
 import { now } from '#server/core/clock.ts';
-import { get, insert, sql, update, write } from '#server/core/database.ts';
+import { get, sql, update, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { asJpeg } from '#server/core/files/pictures.ts';
 import { keepFile, removeFile, withTemporaryFile } from '#server/core/files.ts';
@@ -49,20 +49,11 @@ export const domain: Domain = {
       { can: 'everyone', guests: true, body: bugReportRule },
       ({ member, body }) => {
         const { membershipId, organizationId } = member;
-        const { app, clientKey, ...told } = body;
-        const sent = () =>
-          get<SentBugReport>(
-            sql`select id, number from bugReports where membershipId = ${membershipId} and clientKey = ${clientKey}`,
-          );
+        const { app, ...told } = withId(member, body);
+        const ofNew = { organizationId, membershipId, clientKey: body.clientKey, createdAt: now() };
         return write(() => {
-          const earlier = sent();
-          // The first answer was lost on its way, and the person may have written on before they sent it again.
-          if (earlier) update('bugReports', { ...told, ...app }, sql`id = ${earlier.id}`);
-          else {
-            const ids = { id: randomUUID(), organizationId, membershipId, clientKey };
-            insert('bugReports', { ...ids, ...told, ...app, createdAt: now() });
-          }
-          return sent();
+          put('bugReports', { ...told, ...app }, ofNew);
+          return get<SentBugReport>(sql`select id, number from bugReports where id = ${told.id}`);
         });
       },
     ),

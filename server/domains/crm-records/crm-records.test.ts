@@ -109,6 +109,15 @@ test('of two clients with one address a person has to choose, and a new client i
   await ann.ask('PUT', `/tickets/${other}/client`, { clientId: null });
   const again = await ann.ask<Ticket>('PUT', `/tickets/${other}/client`, create);
   expect(again.body.client).toEqual(made.body.client);
+
+  // The answer was lost, and they chose another name.
+  const renamed = { name: 'Nora Newcomer', clientKey: 'another-name', insteadOf: ['one-and-the-same'] };
+  const { body } = await ann.ask<Ticket>('PUT', `/tickets/${other}/client`, { create: renamed });
+  expect(body.client?.name).toBe('Nora Newcomer');
+  const found = await ann.ask<{ data: CrmClient[] }>('GET', '/crm/clients?q=newcomer');
+  expect(found.body.data.map(({ name }) => name)).toEqual(['Nora Newcomer']);
+  await ann.ask('PUT', `/tickets/${other}/client`, { clientId: null });
+  expect((await ticket(other)).suggestions).toEqual([{ id: body.client?.id, name: 'Nora Newcomer' }]);
 });
 
 test('nobody waits twice for a CRM that does not answer', async () => {
@@ -209,6 +218,8 @@ test('a file is put into the CRM once, also when the answer was lost', async () 
   const first = await ann.ask<FileInfo>('POST', path, filing);
   expect(first.body.crm?.url).toContain(client);
   expect((await ann.ask<FileInfo>('POST', path, filing)).body.crm).toEqual(first.body.crm);
+  const otherClient = { ...filing, clientId: crm.addClient('Ines', 'ines@mail.example') };
+  expect((await ann.ask('POST', path, otherClient)).status).toBe(409);
   expect((await attachment())?.crm).toEqual(first.body.crm);
   const refused = await ben.ask<{ error: { message: string } }>('POST', path, { clientId: client });
   expect([refused.status, refused.body.error.message]).toEqual([409, 'This file is already in Halvo CRM.']);

@@ -23,7 +23,7 @@ export const filingRoutes = [
     { can: 'chat.use', sees: { file: readableFile }, body: fileInCrmRule },
     async ({ member, file, body: { clientId, clientKey } }) => {
       needLink(member.organizationId);
-      if (wasFiled(file.id, clientKey)) return fileInfo(file.id);
+      if (wasFiled(file.id, clientId, clientKey)) return fileInfo(file.id);
       const { url } = await putIntoCrm(member, file, clientId);
       return write(() => {
         noteFiling(member, file.id, { clientId, clientKey, url });
@@ -86,7 +86,7 @@ export const filingByCard = sibboAction('file.to_crm', {
   }),
   reach: async (member, { id, payload: { file, clientId } }) => {
     const stored = readableFile(file.fileId, member);
-    if (wasFiled(stored.id, id)) return { url: fileInfo(stored.id).crm?.url ?? '' };
+    if (wasFiled(stored.id, clientId, id)) return { url: fileInfo(stored.id).crm?.url ?? '' };
     return putIntoCrm(member, stored, clientId);
   },
   carryOut: (member, { id, payload: { file, clientId } }, { url }) => {
@@ -96,11 +96,11 @@ export const filingByCard = sibboAction('file.to_crm', {
 });
 
 /** Whether this very filing has arrived before, and only its answer was lost. */
-function wasFiled(fileId: string, clientKey: string | undefined): boolean {
-  const filing = get<{ clientKey: string | null }>(
-    sql`select clientKey from crmFilings where fileId = ${fileId}`,
+function wasFiled(fileId: string, clientId: string, clientKey: string | undefined): boolean {
+  const same = get(
+    sql`select 1 from crmFilings where fileId = ${fileId} and clientId = ${clientId} and clientKey = ${clientKey}`,
   );
-  if (clientKey !== undefined && filing?.clientKey === clientKey) return true;
+  if (same) return true;
   needFilable(fileId);
   return false;
 }

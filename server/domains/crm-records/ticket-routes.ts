@@ -11,7 +11,9 @@ import {
   clientWithId,
   keepLookup,
   knownClients,
+  lookUpAddress,
 } from '#server/domains/crm/public/clients.ts';
+import { takeBackInCrm } from '#server/domains/crm/public/for-person.ts';
 import { crmStateOf, linkOf } from '#server/domains/crm/public/link.ts';
 import { visibleTicket } from '#server/domains/tickets/public/access.ts';
 import { customerHistory, setClient, ticketFor } from '#server/domains/tickets/public/clients.ts';
@@ -82,9 +84,23 @@ async function chosenClient(
   }
   if (!ticket?.email) throw new Refusal(422, 'invalid', 'This ticket has no customer with an email address.');
   const { email } = ticket;
-  const { name, clientKey = crypto.randomUUID() } = change.create;
+  const { name, clientKey = crypto.randomUUID(), insteadOf = [] } = change.create;
+  for (const earlier of insteadOf) await takeBackClient(member, earlier);
   const client = await addClient(member, { name, email }, clientKey);
-  const others = knownClients(member.organizationId, email).clients.filter(({ id }) => id !== client.id);
+  const known =
+    insteadOf.length > 0
+      ? await lookUpAddress(member.organizationId, email)
+      : knownClients(member.organizationId, email).clients;
+  const others = known.filter(({ id }) => id !== client.id);
   write(() => keepLookup(member.organizationId, email, [...others, client]));
   return client;
+}
+
+/** The answer was lost, and then they chose another name. A client whom somebody has worked with since stays. */
+async function takeBackClient(member: Member, clientKey: string): Promise<void> {
+  try {
+    await takeBackInCrm(member, clientKey);
+  } catch (error) {
+    if (!(error instanceof Refusal) || isUnreachable(error)) throw error;
+  }
 }

@@ -2,6 +2,7 @@
 
 import { randomUUID } from 'node:crypto';
 import { type Account, moveSession } from '#server/core/accounts.ts';
+import { withId } from '#server/core/attempts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
 import { get, insert, sql, update, write } from '#server/core/database.ts';
 import { closeStreamsOf } from '#server/core/event-streams.ts';
@@ -41,21 +42,14 @@ export const newOrganizationRoutes = [
   }),
 ];
 
-function foundOrganization(
-  account: Account,
-  { clientKey, details, ...named }: NewOrganization,
-): Organization {
+function foundOrganization(account: Account, request: NewOrganization): Organization {
   const { userId } = account;
-  const earlier = get<{ id: string }>(
-    sql`select id from organizationDetails where founderId = ${userId} and clientKey = ${clientKey}`,
-  );
-  const id = earlier?.id ?? randomUUID();
+  const { id, details, ...named } = withId({ membershipId: userId }, request);
   const reached = { address: null, phone: null, email: null, website: null, ...details };
-  if (earlier) {
-    // The answer was lost on its way, and meanwhile they thought of a better name, or chose another company.
-    update('organizations', named, sql`id = ${id}`);
-    update('organizationDetails', reached, sql`id = ${id}`);
-  } else {
+  // The answer was lost on its way, and meanwhile they may have thought of a better name, or chosen another company.
+  const isThere = update('organizationDetails', reached, sql`id = ${id}`);
+  if (isThere) update('organizations', named, sql`id = ${id}`);
+  else {
     const lately = get<{ count: number }>(
       sql`select count(*) as count from organizationDetails
           where founderId = ${userId} and foundedAt > ${fromNow(-DAY_MS)}`,
@@ -64,7 +58,7 @@ function foundOrganization(
       throw new Refusal(429, 'busy', 'You have set up many organizations today. Go on tomorrow.');
     }
     insert('organizations', { id, ...named, createdAt: now() });
-    insert('organizationDetails', { id, ...reached, founderId: userId, foundedAt: now(), clientKey });
+    insert('organizationDetails', { id, ...reached, founderId: userId, foundedAt: now() });
     const membership = { id: randomUUID(), organizationId: id, userId, role: 'owner', createdAt: now() };
     insert('memberships', membership);
   }

@@ -15,6 +15,7 @@ import { ASK_LIMITS } from '#shared/vocabulary/qimo-asks.ts';
 import type { TicketListView } from '#shared/vocabulary/tickets.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { askQimoConsent } from '#web/foundation/qimo-consent.ts';
+import { askOnce, NO_ATTEMPTS } from '#web/foundation/send-once.ts';
 import { createStore, type Readable } from '#web/foundation/store.ts';
 import { translate } from '#web/foundation/words.ts';
 import type { SeenTickets } from '#web/tickets/public/bulk.ts';
@@ -99,10 +100,10 @@ export function createAskSession(place: AskPlace, membershipId: string, zone: st
   /** The tickets that the talk is about so far. */
   let previous: readonly string[] = place.picked;
   let outcome: AskOutcome | null = null;
-  /** For words, or a change, whose answer never came: the next try is the same. */
-  let asked = { of: '', clientKey: '' };
+  const asked = createStore(NO_ATTEMPTS);
   /** Whoever starts over wants no answer to what they said before. */
   let talk = 0;
+  /** For changes whose answers never came: the next try is the same. */
   let attempts: Attempt[] = [];
 
   const about = (ids: readonly string[]) => {
@@ -147,12 +148,9 @@ export function createAskSession(place: AskPlace, membershipId: string, zone: st
       ticket: place.ticket?.id ?? null,
       zone,
     };
-    const of = JSON.stringify(words);
-    if (asked.of !== of) asked = { of, clientKey: newClientKey() };
     try {
-      const answer = await postAsk({ ...words, clientKey: asked.clientKey });
+      const answer = await askOnce(asked, words, postAsk);
       if (talk !== current) return;
-      asked = { of: '', clientKey: '' };
       change({ isAsking: false });
       onAnswer();
       takeAskAnswer(answer, text);

@@ -25,9 +25,9 @@ export function stepWithoutTarget(step: AskStep): AskStepRequest {
   return { action, assigneeId, categoryId, priority, until, words };
 }
 
-/** `clientKey` lets a lost answer come again. */
+/** Asked through `askOnce`. */
 export const postAsk = (ask: NewAsk & { clientKey: string }) =>
-  askAgain(() => apiRequest<QimoAskAnswer>('POST', '/ketto-ai/ask', ask, { patience: LONG_PATIENCE_MS }));
+  apiRequest<QimoAskAnswer>('POST', '/ketto-ai/ask', ask, { patience: LONG_PATIENCE_MS });
 
 export const findAskTickets = ({ steps, match }: Pick<AskOption, 'steps' | 'match'>) =>
   askAgain(() =>

@@ -1,10 +1,9 @@
 /** A short talk with Sibbo, which is gone when its sheet closes. Only a question that got no answer waits in its box. */
 import type { SimpleAnswer } from '#shared/records/sibbo.ts';
 import { SIBBO_ASK_LIMITS as limits, type SimpleAsk } from '#shared/vocabulary/sibbo.ts';
-import { wasRefused } from '#web/foundation/api.ts';
-import { newClientKey } from '#web/foundation/client-key.ts';
 import { unsentStore } from '#web/foundation/device/unsent.ts';
 import { askQimoConsent } from '#web/foundation/qimo-consent.ts';
+import { askOnce, NO_ATTEMPTS } from '#web/foundation/send-once.ts';
 import { createStore, type Readable, type Store } from '#web/foundation/store.ts';
 import { askSimply } from '../queries.ts';
 import type { SibboPlace } from './place.ts';
@@ -28,8 +27,7 @@ export function createSimpleSession(membershipId: string, place: SibboPlace | nu
   if (typed.get().asked && !underway.has(typed)) giveBack();
   const store = createStore<SimpleState>({ turns: [], isAsking: false, error: null });
   const change = (part: Partial<SimpleState>) => store.set((old) => ({ ...old, ...part }));
-  /** The question that may have been answered, only that nobody heard it. */
-  let lost = { question: '', clientKey: '' };
+  const attempts = createStore(NO_ATTEMPTS);
 
   async function ask(question: SimpleQuestion): Promise<void> {
     const { turns, isAsking } = store.get();
@@ -50,17 +48,12 @@ export function createSimpleSession(membershipId: string, place: SibboPlace | nu
       history: simpleHistory(earlier),
       place: place && { kind: place.kind, id: place.id },
     };
-    const asked = JSON.stringify(request);
-    const clientKey = lost.question === asked ? lost.clientKey : newClientKey();
-    lost = { question: asked, clientKey };
     try {
-      const { answer } = await askSimply({ ...request, clientKey });
-      lost = { question: '', clientKey: '' };
+      const { answer } = await askOnce(attempts, request, askSimply);
       // Another window may have put them back.
       typed.set(({ text, asked: left }) => ({ text: !left && text.trim() === words ? '' : text, asked: '' }));
       change({ turns: [...store.get().turns, { from: 'sibbo', answer }], isAsking: false });
     } catch (failure) {
-      if (wasRefused(failure)) lost = { question: '', clientKey: '' };
       giveBack();
       change({ isAsking: false, error: failure });
       askQimoConsent(failure, () => void ask(question));

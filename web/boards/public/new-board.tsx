@@ -2,10 +2,12 @@ import { useMutation } from '@tanstack/react-query';
 import { type SubmitEvent, useEffect, useId, useRef, useState } from 'react';
 import { boardFormatLabels, boardTemplates, templateWords } from '#shared/boards/templates.ts';
 import type { Conversation } from '#shared/records/chat.ts';
+import type { Attempt } from '#shared/vocabulary/attempts.ts';
 import { type BoardFormat, boardFormats } from '#shared/vocabulary/boards.ts';
 import { conversationTitle, useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
-import { newClientKey } from '#web/foundation/client-key.ts';
 import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
+import { useMe } from '#web/foundation/me.tsx';
+import { keptAttempts, sendOnce } from '#web/foundation/send-once.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { Select, TextField } from '#web/foundation/ui/fields.tsx';
@@ -43,10 +45,14 @@ function NewBoardDrawer({ onClose, onMade, place, chosen, onChoose }: DrawerProp
   const { data: side } = useChatSidebar();
   const chats = [...(side?.channels ?? []), ...(side?.direct ?? [])];
   const finishTo = chatFor(chats, [chosen, place, readFromDevice(finishToKey)]);
-  /** Until its answer is there, it is the same board, unless it is to begin with something else. */
-  const request = useRef({ clientKey: newClientKey(), begins: '' });
+  const attempts = keptAttempts(`new-board.${useMe().me.membership?.id ?? ''}`);
+  // What was tried when the drawer was open before may stand in the list behind it by now: other words are another board.
+  const [before] = useState(() => attempts.get().keys);
   const making = useMutation({
-    mutationFn: (board: Parameters<typeof makeBoard>[0]) => makeBoard(board),
+    mutationFn: (board: Omit<Parameters<typeof makeBoard>[0], keyof Attempt>) =>
+      sendOnce(attempts, board, ({ insteadOf, ...request }) =>
+        makeBoard({ ...request, insteadOf: insteadOf.filter((key) => !before.includes(key)) }),
+      ),
     onSuccess: () => keepOnDevice(finishToKey, finishTo),
   });
   const title = name.trim();
@@ -54,12 +60,9 @@ function NewBoardDrawer({ onClose, onMade, place, chosen, onChoose }: DrawerProp
   const submit = (event: SubmitEvent) => {
     event.preventDefault();
     if (!canStart) return;
-    const begins = format === 'calendar' ? start : format;
-    if (request.current.begins !== begins) request.current = { clientKey: newClientKey(), begins };
-    const { clientKey } = request.current;
     const words = Object.fromEntries(templateWords(format).map((word) => [word, unmarked(translate(word))]));
     making.mutate(
-      { title, format, finishTo, clientKey, words, ...(format === 'calendar' && inMonth(start)) },
+      { title, format, finishTo, words, ...(format === 'calendar' && inMonth(start)) },
       // Not for whoever closed the sheet or went elsewhere meanwhile.
       { onSuccess: ({ id }) => onMade(id) },
     );

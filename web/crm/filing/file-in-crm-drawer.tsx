@@ -2,8 +2,8 @@ import { useMutation } from '@tanstack/react-query';
 import { useState } from 'react';
 import type { CrmClient } from '#shared/records/crm.ts';
 import type { FileInfo } from '#shared/records/files.ts';
-import { newClientKey } from '#web/foundation/client-key.ts';
 import panel from '#web/foundation/look/panel.module.css';
+import { attemptsByName, sendOnce } from '#web/foundation/send-once.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
@@ -20,15 +20,11 @@ type FileInCrmDrawerProps = { file: FileInfo; onClose: () => void };
 export function FileInCrmDrawer({ file, onClose }: FileInCrmDrawerProps) {
   const { client } = useCrmContext();
   const [isSearching, setSearching] = useState(client === null);
-  // A press after a lost answer is the same filing, as long as the client is.
-  const [keys] = useState(() => new Map<string, string>());
+  const [attemptsFor] = useState(attemptsByName);
   const toast = useToast();
   const saving = useMutation({
-    mutationFn: ({ id: clientId }: CrmClient) => {
-      const clientKey = keys.get(clientId) ?? newClientKey();
-      keys.set(clientId, clientKey);
-      return fileInCrm(file.id, { clientId, clientKey });
-    },
+    mutationFn: ({ id: clientId }: CrmClient) =>
+      sendOnce(attemptsFor(clientId), { clientId }, (filing) => fileInCrm(file.id, filing)),
     onSuccess: () => {
       toast(translate('Saved to Halvo CRM'));
       onClose();

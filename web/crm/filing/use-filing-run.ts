@@ -3,7 +3,7 @@ import type { CrmClient } from '#shared/records/crm.ts';
 import type { FileInfo } from '#shared/records/files.ts';
 import { splitForCrmFiling } from '#shared/vocabulary/files.ts';
 import { ApiError } from '#web/foundation/api.ts';
-import { newClientKey } from '#web/foundation/client-key.ts';
+import { attemptsByName, sendOnce } from '#web/foundation/send-once.ts';
 import { fileInCrm } from '../queries.ts';
 
 export type FilingRow = {
@@ -28,8 +28,7 @@ export function useFilingRun(files: readonly FileInfo[]) {
   const [client, setClient] = useState<CrmClient>();
   const [isRunning, setRunning] = useState(false);
   const isStopped = useRef(false);
-  // Trying again after a lost answer is the same filing.
-  const [keys] = useState(() => new Map(files.map(({ id }) => [id, newClientKey()])));
+  const [attemptsFor] = useState(attemptsByName);
 
   const change = (id: string, changed: Partial<FilingRow>) =>
     setRows((all) => all.map((row) => (row.id === id ? { ...row, ...changed } : row)));
@@ -37,7 +36,7 @@ export function useFilingRun(files: readonly FileInfo[]) {
   async function fileOne(id: string, clientId: string): Promise<boolean> {
     change(id, { state: 'saving', error: '' });
     try {
-      await fileInCrm(id, { clientId, clientKey: keys.get(id) ?? newClientKey() });
+      await sendOnce(attemptsFor(`${id} ${clientId}`), { clientId }, (filing) => fileInCrm(id, filing));
       change(id, { state: 'saved' });
       return true;
     } catch (error) {

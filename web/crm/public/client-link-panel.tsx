@@ -1,9 +1,8 @@
 import { useMutation } from '@tanstack/react-query';
 import { useState } from 'react';
 import type { Ticket } from '#shared/records/tickets.ts';
-import type { TicketClientChange } from '#shared/rules/tickets.ts';
-import { wasRefused } from '#web/foundation/api.ts';
-import { newClientKey } from '#web/foundation/client-key.ts';
+import { useMe } from '#web/foundation/me.tsx';
+import { keptAttempts, NO_ATTEMPTS, sendOnce } from '#web/foundation/send-once.ts';
 import { Avatar } from '#web/foundation/ui/avatar.tsx';
 import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
 import { TextField } from '#web/foundation/ui/fields.tsx';
@@ -22,15 +21,23 @@ type ClientLinkPanelProps = {
   onDone: (ticket: Ticket) => unknown;
 };
 
+type Change = { clientId: string | null } | { create: { name: string } };
+
 /** Whose ticket it is in the CRM. */
 export function ClientLinkPanel({ ticket, onDone }: ClientLinkPanelProps) {
   const { id, crm, client, can } = ticket;
   const toast = useToast();
   /** New after each change, which empties the search. */
   const [round, setRound] = useState(0);
+  const attempts = keptAttempts(`new-client.${id}.${useMe().me.membership?.id ?? ''}`);
   const linking = useMutation({
-    mutationFn: (change: TicketClientChange) => changeClient(id, change),
+    mutationFn: (change: Change) =>
+      'create' in change
+        ? sendOnce(attempts, change.create, (create) => changeClient(id, { create }))
+        : changeClient(id, change),
     onSuccess: async (changed) => {
+      // Whoever unlinks a client that they had added keeps them in the CRM.
+      attempts.set(NO_ATTEMPTS);
       await onDone(changed);
       setRound((last) => last + 1);
       const name = changed.client?.name;
@@ -39,7 +46,7 @@ export function ClientLinkPanel({ ticket, onDone }: ClientLinkPanelProps) {
   });
   const rememberFocus = useFocusBack(linking.isPending);
   if (crm === 'not_connected') return null;
-  const link = (change: TicketClientChange) => {
+  const link = (change: Change) => {
     rememberFocus();
     linking.mutate(change);
   };
@@ -90,8 +97,7 @@ export function ClientLinkPanel({ ticket, onDone }: ClientLinkPanelProps) {
               name={ticket.customer.name ?? ''}
               email={ticket.customer.email}
               busy={isBusy && 'create' in linking.variables}
-              isLost={linking.isError && !wasRefused(linking.error)}
-              onAdd={(create) => link({ create })}
+              onAdd={(newName) => link({ create: { name: newName } })}
             />
           )}
         </>
@@ -125,22 +131,18 @@ type AddClientProps = {
   name: string;
   email: string;
   busy: boolean;
-  /** No answer came: the client may be there already. */
-  isLost: boolean;
-  onAdd: (client: { name: string; clientKey: string }) => void;
+  onAdd: (name: string) => void;
 };
 
-function AddClient({ name: customer, email, busy, isLost, onAdd }: AddClientProps) {
+function AddClient({ name: customer, email, busy, onAdd }: AddClientProps) {
   const [name, setName] = useState(customer.slice(0, NAME_LENGTH));
-  // The same until the words change: a second press after a lost answer makes no second client.
-  const [clientKey, setClientKey] = useState(newClientKey);
   return (
     <form
       className={style.add}
       noValidate
       onSubmit={(event) => {
         event.preventDefault();
-        if (name.trim() !== '' && !busy) onAdd({ name: name.trim(), clientKey });
+        if (name.trim() !== '' && !busy) onAdd(name.trim());
       }}
     >
       <TextField
@@ -150,10 +152,7 @@ function AddClient({ name: customer, email, busy, isLost, onAdd }: AddClientProp
         autoComplete="off"
         maxLength={NAME_LENGTH}
         value={name}
-        onChange={({ target }) => {
-          setName(target.value);
-          if (!isLost) setClientKey(newClientKey());
-        }}
+        onChange={({ target }) => setName(target.value)}
       />
       <Button type="submit" variant="secondary" size="sm" busy={busy} disabled={name.trim() === ''}>
         {translate('Add client')}

@@ -3,13 +3,14 @@ import { type ReactNode, type SubmitEvent, useEffect, useState } from 'react';
 import { Link, useNavigate } from 'react-router';
 import type { CompanyElsewhere } from '#shared/records/companies-elsewhere.ts';
 import { ORGANIZATION_LIMITS } from '#shared/vocabulary/organizations.ts';
-import { newClientKey } from '#web/foundation/client-key.ts';
 import { isNativeApp } from '#web/foundation/host.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
 import { useCompaniesElsewhere } from '#web/foundation/queries.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { NO_ATTEMPTS, sendOnce } from '#web/foundation/send-once.ts';
+import { createStore } from '#web/foundation/store.ts';
 import { timeZones } from '#web/foundation/time-zones.ts';
 import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
 import { CompanyElsewherePicker } from '#web/foundation/ui/companies-elsewhere.tsx';
@@ -164,7 +165,7 @@ function useOrganizationForm(isAnother: boolean) {
   const [name, setName] = useState('');
   const [timezone, setTimezone] = useState(here);
   const [company, setCompany] = useState<CompanyElsewhere | null>(null);
-  const [clientKey] = useState(newClientKey);
+  const [attempts] = useState(() => createStore(NO_ATTEMPTS));
   const founding = useMutation({
     mutationFn: async () => {
       const details = company && {
@@ -173,7 +174,11 @@ function useOrganizationForm(isAnother: boolean) {
         email: company.email,
         website: company.website,
       };
-      await foundOrganization({ name: name.trim(), timezone, ...(details && { details }), clientKey });
+      await sendOnce(
+        attempts,
+        { name: name.trim(), timezone, ...(details && { details }) },
+        foundOrganization,
+      );
       if (isAnother) {
         // Every answer in it belongs to the organization that was active before.
         appQueryCache.clear();

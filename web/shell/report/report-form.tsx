@@ -5,9 +5,9 @@ import {
   REPORT_TEXT_MAX,
   REPORT_TOPIC_LABELS,
   REPORT_TOPICS,
+  type ReportTopic,
 } from '#shared/vocabulary/bug-reports.ts';
 import { ApiError } from '#web/foundation/api.ts';
-import { newClientKey } from '#web/foundation/client-key.ts';
 import { WriteBox } from '#web/foundation/compose/write-box.tsx';
 import { useIsDictating } from '#web/foundation/dictation/use-dictation-recorder.ts';
 import { withSpoken } from '#web/foundation/dictation/written-text.ts';
@@ -15,28 +15,28 @@ import { setShakeToReport, shakeToReport } from '#web/foundation/host/shake-to-r
 import { nativeHost } from '#web/foundation/host.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import text from '#web/foundation/look/text.module.css';
-import { useMe } from '#web/foundation/me.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { UserError } from '#web/foundation/ui/errors.ts';
 import { RadioChoices } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { sendReport, uploadReportScreenshot } from './queries.ts';
 import style from './report.module.css';
 import { reportDeviceLabel } from './report-device.ts';
-import { forgetDraft, keepDraft, keptDraft, type ReportDraft } from './report-draft.ts';
 import { ReportScreenshot } from './report-screenshot.tsx';
+
+const NOTHING: { text: string; topic: ReportTopic } = { text: '', topic: 'other' };
 
 type ReportFormProps = { screenshot: Blob | null; onClose: () => void };
 
 export function ReportForm({ screenshot, onClose }: ReportFormProps) {
   const toast = useToast();
   const formId = useId();
-  const userId = useMe().me.user.id;
   const [screen] = useState(() => (location.pathname + location.search).slice(0, REPORT_CUTS.screen));
-  const [draft, setDraft] = useState(() => keptDraft(userId));
+  const { form, change, sendOnce, clear, store } = useUnsentForm('report', NOTHING);
   const [marked, setMarked] = useState<Blob | null>(null);
   const [withScreenshot, setWithScreenshot] = useState(true);
   const [sending, setSending] = useState(false);
@@ -49,27 +49,26 @@ export function ReportForm({ screenshot, onClose }: ReportFormProps) {
   };
   useCloseOnLeaving(close);
 
-  const write = (change: Partial<ReportDraft>) => {
-    // The former one may have arrived although its answer got lost: one begun anew must not replace it.
-    const isBegunAnew = change.text !== undefined && change.text.trim().length < 2;
-    const written = { ...draft, ...change, ...(isBegunAnew && { clientKey: newClientKey() }) };
-    setDraft(written);
-    keepDraft(userId, written);
+  const write = (text: string) => {
+    // The former one may have arrived although its answer got lost: one begun anew must not take its place.
+    if (text.trim().length < 2) clear();
+    change({ ...form, text });
   };
 
   async function send() {
     setSending(true);
     setError(null);
     try {
-      const { id, number } = await sendReport({
-        ...draft,
-        text: draft.text.trim(),
+      const report = {
+        ...form,
+        text: form.text.trim(),
         screen: screen || '/app',
         withScreenshot: picture !== null,
         app: await aboutThisApp(),
-      });
+      };
+      const { id, number } = await sendOnce(report, sendReport);
       const isWhole = await uploaded(id, picture);
-      forgetDraft(userId);
+      clear();
       onClose();
       toast(
         isWhole
@@ -94,7 +93,7 @@ export function ReportForm({ screenshot, onClose }: ReportFormProps) {
             type="submit"
             form={formId}
             busy={sending}
-            disabled={isDictating || (!draft.text.trim() && !picture)}
+            disabled={isDictating || (!form.text.trim() && !picture)}
           >
             {translate('Send')}
           </Button>
@@ -125,22 +124,19 @@ export function ReportForm({ screenshot, onClose }: ReportFormProps) {
           maxLength={REPORT_TEXT_MAX}
           autoFocus={!screenshot}
           readOnly={sending}
-          value={draft.text}
-          onChange={(text) => write({ text })}
+          value={form.text}
+          onChange={write}
           kept={{
             place: SPOKEN,
-            addLate: (spoken) => {
-              addToDraft(userId, spoken);
-              // The form may still be there, behind the drawing on its screenshot.
-              setDraft((shown) => ({ ...shown, text: withSpoken(shown.text, spoken) }));
-            },
+            addLate: (spoken) =>
+              store.set((written) => ({ ...written, text: withSpoken(written.text, spoken) })),
           }}
         />
         <RadioChoices
           legend={translate('What is it about?')}
           name={`${formId}-topic`}
-          value={draft.topic}
-          onChange={(topic) => write({ topic })}
+          value={form.topic}
+          onChange={(topic) => change({ topic })}
           options={REPORT_TOPICS.map((topic) => ({
             value: topic,
             label: translate(REPORT_TOPIC_LABELS[topic]),
@@ -168,11 +164,6 @@ export function ReportForm({ screenshot, onClose }: ReportFormProps) {
 
 /** Stands for the one report that a page writes. */
 const SPOKEN = {};
-
-function addToDraft(userId: string, spoken: string): void {
-  const kept = keptDraft(userId);
-  keepDraft(userId, { ...kept, text: withSpoken(kept.text, spoken) });
-}
 
 /** The report is about the screen under it. */
 function useCloseOnLeaving(close: () => void): void {

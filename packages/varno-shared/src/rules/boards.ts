@@ -256,8 +256,7 @@ const templateWords = z.record(text(1, 120), text(1, 120)).refine((words) => Obj
 export const newBoardRule = z.object({
   title,
   format: z.enum(boardFormats),
-  /** The same board is not made twice when its answer was lost. */
-  clientKey: clientKey.optional(),
+  ...optionalAttempt,
   words: templateWords.optional(),
   /** The conversation that gets the board as a PDF when it is finished. */
   finishTo: id.optional(),

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { REPORT_CUTS, REPORT_PLATFORMS, REPORT_TEXT_MAX, REPORT_TOPICS } from '../vocabulary/bug-reports.ts';
 import { inEnglish } from '../words.ts';
-import { clientKey, trimmedText } from './form.ts';
+import { attempt, trimmedText } from './form.ts';
 
 export const bugReportRule = z.object({
   /** May be empty: a marked screenshot can say enough. */
@@ -14,7 +14,7 @@ export const bugReportRule = z.object({
   }),
   /** It follows as an upload of its own. */
   withScreenshot: z.boolean(),
-  clientKey,
+  ...attempt,
   topic: z.enum(REPORT_TOPICS).optional(),
 });
 export type BugReport = z.output<typeof bugReportRule>;

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { INVITABLE_ROLES, isTimeZone, ORGANIZATION_LIMITS } from '../vocabulary/organizations.ts';
 import { inEnglish } from '../words.ts';
-import { clientKey, emailAddress, optionalText, trimmedText } from './form.ts';
+import { attempt, emailAddress, optionalText, trimmedText } from './form.ts';
 
 const name = trimmedText(0, ORGANIZATION_LIMITS.name).refine(Boolean, inEnglish('Enter a name'));
 
@@ -56,7 +56,7 @@ export const newOrganizationRule = z.object({
     })
     .partial()
     .optional(),
-  clientKey,
+  ...attempt,
 });
 export type NewOrganization = z.output<typeof newOrganizationRule>;
 

@@ -170,8 +170,8 @@ export const ticketClientRule = z.union([
   z.object({
     create: z.object({
       name: trimmedText(1, 160),
-      /** The same with every attempt, so that the CRM gets one client. */
       clientKey: looseClientKey.optional(),
+      insteadOf: attempt.insteadOf,
     }),
   }),
   z.object({ clientId: z.null() }),
