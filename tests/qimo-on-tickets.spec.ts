@@ -51,14 +51,12 @@ test('a ticket is summed up, filed and answered with a draft', async ({ team, en
   await expect(card.getByText('No change suggested: the category and priority fit.')).toBeVisible();
   await expectAccessible(page);
 
-  // The answer gets lost on its way: the next press finds the same draft.
+  // The answer gets lost on its way: the page asks again, and finds the same draft.
   engine.heard.length = 0;
   await loseAnswers(page, '**/ketto-ai', { times: 1 });
   await card.getByRole('button', { name: 'Draft a reply' }).click();
   await card.getByRole('textbox', { name: 'What should it say?' }).fill('We come at ten');
   await page.keyboard.press('Enter');
-  await expect(card.getByRole('alert')).toBeVisible();
-  await card.getByRole('button', { name: 'Write the draft' }).click();
   await expect(page.getByText('Draft ready below the email. Check it before sending.')).toBeVisible();
   expect(engine.heard).toHaveLength(1);
   await expect(page.getByText('Drafted by Halvo Qimo, check before sending')).toBeVisible();

@@ -37,7 +37,10 @@ export type StepRunResult = {
 /** Nobody knows whether the server did it. */
 type LostStep = { step: BulkStep; request: TicketBulkRequest; tickets: readonly UndoableTicket[] };
 
-/** The same for each attempt: what an earlier one did is not done again. */
+/**
+ * One for each step, the same for each attempt: what an earlier one did is not done again. `sendOnce` knows single requests, and a run
+ * is taken back as a whole.
+ */
 export type RunKeys = readonly string[];
 export const newRunKeys = (option: Pick<AskOption, 'steps'>): RunKeys =>
   [...option.steps, null].map(newClientKey);

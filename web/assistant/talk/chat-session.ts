@@ -1,6 +1,6 @@
 /**
  * One chat with Sibbo while its sheet is open. The server keeps it too: an answer that comes later waits there, among the
- * earlier chats.
+ * earlier chats. So the device keeps a question with its key and the chat that it began, which `askOnce` does not know.
  */
 import type { SavedChat, SibboAction } from '#shared/records/sibbo.ts';
 import type { SibboChatRequest } from '#shared/rules/sibbo.ts';

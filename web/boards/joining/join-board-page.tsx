@@ -63,7 +63,7 @@ function JoinForm({ onJoined }: { onJoined: (joined: JoinedBoard) => void }) {
   const needsCode = linkKey === undefined;
   const [code, setCode] = useState('');
   const [name, setName] = useState(() => readFromDevice(displayNameKey) ?? '');
-  /** Until the answer is there, it is the same person. */
+  /** Until the answer is there, it is the same person, whatever name they give: the server makes their key to the board from it. */
   const clientKey = useRef(newClientKey());
   const joining = useMutation({
     mutationFn: (request: JoinRequest) => boardRootRequest<JoinedBoard>('/join', { body: request }),

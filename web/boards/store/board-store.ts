@@ -1,6 +1,9 @@
 /**
  * Everything that a screen knows of one board, and every change that the person makes. Changes show at once, wait on
  * the device until the server has them, and are told back by its stream (`board-stream.ts`).
+ *
+ * Each batch of changes has a key of its own, not from `sendOnce`: the stream tells batches back by it, and what was drawn after one
+ * that got no answer builds on it, so nothing takes its place.
  */
 
 import { replaceEqualDeep } from '@tanstack/react-query';

@@ -1,6 +1,9 @@
 /**
  * The messages of this page that are on their way, and those that did not arrive. They belong to no screen: whoever
  * leaves a conversation finds them there again.
+ *
+ * Each keeps its client key for good, not in `sendOnce`: many are on their way at once, their words never change, and by the key each
+ * finds its place in the list.
  */
 import type { SentMessage } from '#shared/records/chat.ts';
 import { conversationPath } from '#shared/vocabulary/paths.ts';

@@ -28,7 +28,10 @@ export type UnsentEmail = {
   draft: { id: string; seen: string | null } | null;
   /** It is to be read behind a password. */
   lockedDays: LockedDays | null;
-  /** It was sent, and perhaps the answer was lost: until one comes, it goes under the same key. */
+  /**
+   * It was sent, and perhaps the answer was lost: until one comes, it goes under the same key, also in other words. Those take the place
+   * of an e-mail that waits, and are refused once it has left; the page can ask by the key what became of it.
+   */
   clientKey: string | null;
   /** `changedAt` as it was then: what was typed since did not go with it. Null also after tries in different words. */
   triedAt: string | null;

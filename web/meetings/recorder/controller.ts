@@ -28,7 +28,7 @@ import {
 const DRAIN_MS = 60_000;
 const ROUND_MS = 1500;
 
-/** The same for every attempt, so that a lost answer begins no second meeting. */
+/** The same for every attempt, so that a lost answer begins no second meeting: a place chosen since is set on the first. */
 let startKey: { key: string; place: SummaryPlace | null } | null = null;
 /** When the person first pressed "End". */
 let endPressedAt: number | null = null;

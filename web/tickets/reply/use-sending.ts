@@ -39,6 +39,9 @@ type SendingBody = Omit<SendDraft, 'seen'>;
 /**
  * Sends what is in the store, also when its writer leaves the page meanwhile: they are told there if it did not go. What they
  * type after pressing the button stays theirs.
+ *
+ * Its keys live in the reply itself, not in `sendOnce`: an e-mail that has left cannot be put right, so its page also looks for each key
+ * among the ticket's messages, and undoes by it what still waits.
  */
 export function useSending(
   ticket: Ticket,

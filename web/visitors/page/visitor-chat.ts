@@ -1,6 +1,6 @@
 /**
  * A visitor's chat. What they send stands in the chat at once and goes in its order, as often as it takes; the first words
- * begin the chat. The device keeps what has not arrived, so that the website's next page goes on with it.
+ * begin the chat. The device keeps what has not arrived, so that the website's next page goes on with it. Like messages of team chat, each has one key for good, by which it finds its place.
  */
 
 import type { PersonChatMessage, StartedVisitorChat, VisitorPage } from '#shared/records/live-chat.ts';

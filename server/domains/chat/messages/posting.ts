@@ -80,8 +80,8 @@ type Content = Pick<NewScheduledMessage, 'text' | 'mentions'> &
   } & Pick<CardContent, 'concerns'>;
 
 /**
- * The same client key is one message, and its repetition answers the first. So is the same text: it may stand in another
- * box of the person too, or wait for a time that they chose before.
+ * The same client key is one message, and its repetition answers the first, as it is by now: people may have answered it, so `put` must
+ * not write over it. So is the same text: it may stand in another box of the person too, or wait for a time that they chose before.
  */
 export function postMessage(
   member: Member,

@@ -1,6 +1,7 @@
 /**
  * Each reply goes once. Its writer cannot tell a request that was lost from one whose answer was: they send it again
- * under the same key, or changed, under a new key and with the keys of what it takes the place of.
+ * under the same key, or changed, under a new key and with the keys of what it takes the place of. `withId` cannot do it: what has left
+ * is not put right, but told to its writer.
  */
 import type { Member } from '#server/core/accounts.ts';
 import { get, sql } from '#server/core/database.ts';
