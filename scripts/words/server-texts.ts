@@ -8,10 +8,10 @@ import { isNamed, writtenTexts } from './source-texts.ts';
 const REFUSING = /from '(#server\/core|\.|\.\.)\/(refusal|records|limits)\.ts'/;
 /** Files without refusals whose sentences people read, too. */
 const TELLING =
-  /\/(ai\/review|assistant\/by-rules|mail\/connecting\/discovery|files\/copies|found-files\/reading|group-games)\/|\/(asks\/by-rules|auto-drafts|halvo-time|mail-files|refusal)\.ts$/;
+  /\/(ai-engine\/(?:asks|sibbo)|ai\/review|mail\/connecting\/discovery|files\/copies|found-files\/reading|group-games)\/|\/(auto-drafts|halvo-time|mail-files|refusal)\.ts$/;
 /** What only we read. */
 const EXCLUDED =
-  /^server\/outside\/|\.test\.|\/testing|demo|examples|roads|samples|hostile|questions|-task\.ts$/;
+  /^server\/outside\/(?!ai-engine\/(?:asks|sibbo)\/)|\.test\.|\/testing|demo|examples|roads|samples|hostile|questions|-task\.ts$/;
 
 const SENTENCE = /^[“\p{Lu}\d/{].* .*[.?]$/u;
 /** With fewer letters of its own, pages could take other words for it. */

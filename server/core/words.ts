@@ -11,8 +11,9 @@ const folder = join(import.meta.dirname, '../../web/words');
 
 export type Say = (text: Word, values?: WordValues) => string;
 
-/** In English where a language has no catalogue yet. */
+/** In English where a language has no catalogue yet; English needs none, since its sentences are the keys. */
 export async function wordsIn(language: Language): Promise<Say> {
+  if (language === 'en') return (text, values) => lookUp({}, text, values);
   const table = await readFile(join(folder, `${language}.json`), 'utf8').then(
     (text) => JSON.parse(text) as WordTable,
     (): WordTable => ({}),

@@ -2,7 +2,7 @@
  * Sibbo answers people in words and cards. What a card shows happens when its person presses it, and nothing happens otherwise.
  *
  * answering.ts    a question's way: what the AI engine gets to know (agent-record.ts), its look-ups (rounds.ts), its answer
- * agent-task.ts   what the engine is asked; plain rules answer where there is none (by-rules/)
+ * agent-task.ts   what the engine is asked
  * looking-up.ts   how look-ups find their area (`sibboLookups` of a `Domain`)
  * actions/        the cards (`sibboActions` of a `Domain`): doors.ts draws them, pressing.ts carries them out and takes them back
  * chats.ts        questions and answers, for as long as they are kept

@@ -13,7 +13,6 @@ import {
   type AgentLookupDone,
   type LookupData,
   lookupDoneRule,
-  type TicketBrief,
 } from '#shared/rules/sibbo-lookups.ts';
 import { type LookupRefusal, lookupRefusals } from '#shared/vocabulary/sibbo.ts';
 
@@ -114,13 +113,6 @@ const withoutNotes = ({ matches, client }: ClientFound): ClientFound => ({
   matches,
   client: client && { ...client, notes: [], type: null, memories: [] },
 });
-
-/** The tickets that it found. */
-export function ticketsIn(lookup: AgentLookupDone | undefined): TicketBrief[] {
-  if (!lookup?.result.ok) return [];
-  if (lookup.tool === 'ticket.read') return [lookup.result.data.ticket];
-  return lookup.tool === 'tickets.search' ? lookup.result.data.tickets : [];
-}
 
 function refusalOf(error: unknown): LookupRefusal {
   if (!(error instanceof Refusal)) return 'unavailable';

@@ -9,7 +9,8 @@ import { QIMO_WORK_ERRORS } from '#shared/vocabulary/ai-settings.ts';
 import { sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
 import { agentTask, RECORD_BYTES } from './agent-task.ts';
 import { fitting } from './fitting.ts';
-import { lookUp, type OnlyAbout, ticketsIn } from './looking-up.ts';
+import { lookUp, type OnlyAbout } from './looking-up.ts';
+import { ticketsIn } from './public/found-tickets.ts';
 import { peopleFor, possibleChanges } from './sorting.ts';
 
 type Talk = {

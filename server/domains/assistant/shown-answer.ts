@@ -5,7 +5,7 @@ import type { AnswerCard, AnswerSource, SibboAnswer } from '#shared/records/sibb
 import type { AgentAnswerReply } from '#shared/rules/sibbo-engine.ts';
 import type { AgentLookupDone, NamedRef } from '#shared/rules/sibbo-lookups.ts';
 import { sibboMemoryLimits } from '#shared/vocabulary/sibbo.ts';
-import { ticketsIn } from './looking-up.ts';
+import { ticketsIn } from './public/found-tickets.ts';
 import type { Told } from './rounds.ts';
 
 /** Its actions are read when somebody gets it: they may have been pressed since. */

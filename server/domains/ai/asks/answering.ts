@@ -9,7 +9,7 @@ import { memberName } from '#server/domains/people/public/members.ts';
 import { answerOf, engineWork } from '#server/domains/qimo/public/work.ts';
 import type { AskOption, AskStep, AskTicketList, QimoAskAnswer } from '#shared/records/qimo-asks.ts';
 import type { AskOutcome, AskPlan, NewAsk, PlannedMatch, PlannedStep } from '#shared/rules/qimo-asks.ts';
-import { HELP } from './by-rules.ts';
+import { NOT_UNDERSTOOD } from '../public/ask-record.ts';
 import { optionText, tellerFor } from './in-words.ts';
 import { countFor, listFor } from './matching.ts';
 import { askRecordFor, askTask } from './plan.ts';
@@ -72,7 +72,7 @@ export async function answerAsk(member: Member, { clientKey, ...asked }: NewAsk)
   if (kind === 'help') return { ...answer, kind, options: [], starters: starters() };
   // Nothing of it can be done here: a person has left, a time has passed. Then what was said of it is not so.
   if (!first && (kind !== 'answer' || planned.length > 0)) {
-    return { ...answer, kind: 'help', say: HELP, starters: starters() };
+    return { ...answer, kind: 'help', say: NOT_UNDERSTOOD, starters: starters() };
   }
   if (kind === 'do' && first) {
     // The others are only what else it could have been.

@@ -11,11 +11,10 @@ import { hiddenMailboxes } from '#server/domains/mail/public/access.ts';
 import { hasEngine } from '#server/domains/qimo/public/engine.ts';
 import { engineTask } from '#server/domains/qimo/public/engine-task.ts';
 import { visibleTickets } from '#server/domains/tickets/public/access.ts';
+import { answerAskByRules } from '#server/outside/ai-engine/asks/by-rules.ts';
 import { askPlanRule, type NewAsk } from '#shared/rules/qimo-asks.ts';
 import { DAY_MS } from '#shared/vocabulary/durations.ts';
-import { type AskRecord, askRecord } from './ask-record.ts';
-import { planByRules } from './by-rules.ts';
-import { inEnglish } from './in-english.ts';
+import { type AskRecord, askRecord } from '../public/ask-record.ts';
 
 export const askTask = engineTask({
   name: 'ask',
@@ -34,8 +33,7 @@ A match: {"words": words of subject or sender that all tickets have, "view": "ne
 and "these"}. With "picked", whatever is said is about "previous". Never leave out a condition that was said: without it, tickets change that nobody meant.`,
   input: askRecord,
   reply: askPlanRule,
-  sample: (record) =>
-    planByRules({ ...record, instruction: inEnglish(record.instruction)?.words ?? record.instruction }),
+  sample: answerAskByRules,
 });
 
 const MOST_PREVIOUS = 200;

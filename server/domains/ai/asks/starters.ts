@@ -5,7 +5,7 @@ import { dayAt, daysAfter, momentOf } from '#server/core/days.ts';
 import type { AskOption, AskStep } from '#shared/records/qimo-asks.ts';
 import type { AskMatchRequest } from '#shared/rules/qimo-asks.ts';
 import { ASK_STARTERS, type AskAction } from '#shared/vocabulary/qimo-asks.ts';
-import { ALL_TICKETS } from './by-rules.ts';
+import { ALL_TICKETS } from '../public/ask-record.ts';
 import { countFor } from './matching.ts';
 import { zoneFor } from './zone.ts';
 

@@ -1,6 +1,7 @@
 /**
  * Sibbo without an AI engine: plain rules answer what people ask most, from what they look up like an engine would. They know English,
  * and a little German and Arabic (`inEnglish`); what they did not understand they say. Only words for a customer are made up (letter-samples.ts), and say so.
+ * They are enough to try Sibbo on one's own computer, and grow no more.
  *
  * own-buttons.ts     what the buttons of Sibbo's own screens ask
  * tickets.ts         lists of tickets; ticket-changes.ts: what somebody wants done with them
@@ -11,8 +12,10 @@
  * files.ts           files by the words in them
  * sorted.ts          new tickets given out; dictated.ts: dictated words
  */
-import { inEnglish, plainWords } from '#server/domains/ai/public/said-of-tickets.ts';
+
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
+import { plainWords } from '../asks/by-rules.ts';
+import { inEnglish } from '../asks/in-english.ts';
 import { booking } from './booking.ts';
 import { aboutClients, aboutPressedClient } from './clients.ts';
 import { dictatedByRules } from './dictated.ts';

@@ -1,9 +1,10 @@
 /** "Which tickets are urgent?", "What is #1042 about?", answered without an AI engine. */
+
+import { ticketsIn } from '#server/domains/assistant/public/found-tickets.ts';
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import type { TicketBrief } from '#shared/rules/sibbo-lookups.ts';
 import { shorten } from '#shared/texts/shorten.ts';
 import { sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
-import { ticketsIn } from '../looking-up.ts';
 import { answer, found, lines, lookInto, unsure } from './plain-answers.ts';
 import { readList } from './ticket-changes.ts';
 

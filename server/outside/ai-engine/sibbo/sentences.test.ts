@@ -227,7 +227,7 @@ test('whatever it says can be said in other languages', async () => {
   for (const question of [{ ask: 'ideas' }, { ask: 'day' }, { ask: 'numbers', words: '2 x 3 = 7' }]) {
     await ask(question);
   }
-  const texts = globSync('server/domains/assistant/**/*.ts').flatMap((file) =>
+  const texts = globSync('server/{domains/assistant,outside/ai-engine}/**/*.ts').flatMap((file) =>
     readServerTexts(file, readFileSync(file, 'utf8')),
   );
   const literally = (text: string) => text.replaceAll(/[$()*+.?[\\\]^{|}]/g, String.raw`\$&`);

@@ -1,6 +1,7 @@
 /** Calculations, checked and worked out without an AI engine. */
+
+import { checkNumbers } from '#server/domains/assistant/public/numbers.ts';
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
-import { checkNumbers } from '../public/numbers.ts';
 import { answer, unsure } from './plain-answers.ts';
 
 export function numbers(words: string): object {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { AskRecord } from './ask-record.ts';
+import type { AskRecord } from '#server/domains/ai/public/ask-record.ts';
 import { planByRules } from './by-rules.ts';
 
 const record: Omit<AskRecord, 'instruction'> = {

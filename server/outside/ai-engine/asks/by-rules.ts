@@ -4,12 +4,13 @@
  */
 import * as chrono from 'chrono-node';
 import { folded } from '#server/core/word-parts.ts';
+import { ALL_TICKETS, type AskRecord, NOT_UNDERSTOOD } from '#server/domains/ai/public/ask-record.ts';
 import { nameFinder, namesIn, withName } from '#server/domains/people/public/called.ts';
 import type { AskMatchRequest, AskStepRequest } from '#shared/rules/qimo-asks.ts';
 import type { AskAction, AskKind } from '#shared/vocabulary/qimo-asks.ts';
 import { PRIORITIES } from '#shared/vocabulary/tickets.ts';
 import { wordKey } from '#shared/words.ts';
-import type { AskRecord } from './ask-record.ts';
+import { inEnglish } from './in-english.ts';
 
 /** `until` is the person's own clock time. */
 type Step = AskStepRequest;
@@ -18,22 +19,12 @@ type Match = AskMatchRequest & { previous: boolean };
 type Option = { label: string; steps: Step[]; match: Match };
 type Plan = { kind: AskKind; say: string; options: Option[] };
 
-export const ALL_TICKETS: AskMatchRequest = {
-  words: null,
-  view: 'all',
-  assignee: null,
-  mailboxId: null,
-  categoryId: null,
-  priority: null,
-  olderThanDays: null,
-  newerThanDays: null,
-  ticketIds: [],
-};
 const ALL: Match = { ...ALL_TICKETS, previous: false };
 const NO_STEP = { assigneeId: null, categoryId: null, priority: null, until: null, words: null };
 
-export const HELP =
-  'I did not understand every word of that, so I picked nothing. Say it in other words, or try one of these.';
+/** In English, and what people ask most in German and Arabic. */
+export const answerAskByRules = (record: AskRecord): Plan =>
+  planByRules({ ...record, instruction: inEnglish(record.instruction)?.words ?? record.instruction });
 
 export function planByRules(record: AskRecord): Plan {
   const plan = readPlan(record);
@@ -79,7 +70,7 @@ function readPlan(record: AskRecord): Plan {
     return { kind: 'do', say: '', options: [found(only ? { ...match, previous: true } : match)] };
   }
   const options = readChanges(said, record);
-  if (options.length === 0) return { kind: 'help', say: HELP, options: [] };
+  if (options.length === 0) return { kind: 'help', say: NOT_UNDERSTOOD, options: [] };
   return options.length === 1 ? { kind: 'do', say: '', options } : chosenFrom(options);
 }
 

@@ -3,12 +3,13 @@
  * understood.
  */
 import { clockTimeAt, momentOf, weekdayOf } from '#server/core/days.ts';
-import { type AskRecord, planByRules } from '#server/domains/ai/public/said-of-tickets.ts';
+import type { AskRecord } from '#server/domains/ai/public/ask-record.ts';
+import { ticketsIn } from '#server/domains/assistant/public/found-tickets.ts';
 import type { Proposed } from '#shared/rules/sibbo-actions.ts';
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import type { LookupArgs, TicketBrief } from '#shared/rules/sibbo-lookups.ts';
 import { type LookupView, sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
-import { ticketsIn } from '../looking-up.ts';
+import { planByRules } from '../asks/by-rules.ts';
 import { letterLanguage, letterTo, sentence } from './letter-samples.ts';
 import { askWhom, teammates, withAnyOfThem } from './people.ts';
 import { answer, found, lookInto, unsure } from './plain-answers.ts';

@@ -1,5 +1,7 @@
 /** What the AI engine gets to know when somebody says what should happen to tickets: subjects and senders, never e-mails. */
 import { z } from 'zod';
+import type { AskMatchRequest } from '#shared/rules/qimo-asks.ts';
+import { wordKey } from '#shared/words.ts';
 
 const named = z.object({ id: z.string(), name: z.string() });
 const ticket = z.object({
@@ -33,3 +35,20 @@ export const askRecord = z.object({
   tickets: z.array(ticket),
 });
 export type AskRecord = z.output<typeof askRecord>;
+
+/** A match that leaves no ticket out. */
+export const ALL_TICKETS: AskMatchRequest = {
+  words: null,
+  view: 'all',
+  assignee: null,
+  mailboxId: null,
+  categoryId: null,
+  priority: null,
+  olderThanDays: null,
+  newerThanDays: null,
+  ticketIds: [],
+};
+
+export const NOT_UNDERSTOOD = wordKey(
+  'I did not understand every word of that, so I picked nothing. Say it in other words, or try one of these.',
+);

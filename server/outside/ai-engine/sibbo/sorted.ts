@@ -1,10 +1,11 @@
 /** New tickets, given out without an AI engine: by who answered their senders, what each person handles, and how much they have. */
-import { inEnglish } from '#server/domains/ai/public/said-of-tickets.ts';
+
+import { ticketsIn } from '#server/domains/assistant/public/found-tickets.ts';
 import { wordSearch } from '#server/domains/qimo/public/word-search.ts';
 import type { ActionPayload, Proposed } from '#shared/rules/sibbo-actions.ts';
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import type { LookupData, TicketBrief } from '#shared/rules/sibbo-lookups.ts';
-import { ticketsIn } from '../looking-up.ts';
+import { inEnglish } from '../asks/in-english.ts';
 import { askWhom } from './people.ts';
 import { answer, found, lookInto, unsure } from './plain-answers.ts';
 import { proposalsFor, readWishes, type Wish } from './ticket-changes.ts';
