@@ -1,6 +1,6 @@
 /** What libraries fetch as they need it comes out of their packages: to the built pages, and to those that one edits. */
-import { cp, readFile, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { cp, readFile } from 'node:fs/promises';
+import { basename, join } from 'node:path';
 import type { Plugin } from 'vite';
 
 const inPackage = (path: string) => join(import.meta.dirname, '../../node_modules', path);
@@ -11,26 +11,27 @@ type PackageData = {
   /** A folder of a package, and which parts of it are wanted; without a choice all. */
   folder: string;
   parts?: readonly string[];
-  /** Files that are made of others. */
-  made?: Readonly<Record<string, () => Promise<Buffer>>>;
+  /** A file that stands beside them, though no package has it. */
+  added?: string;
 };
 
-const packageData = ({ at, folder, parts = [''], made = {} }: PackageData): Plugin => ({
+const packageData = ({ at, folder, parts = [''], added = '' }: PackageData): Plugin => ({
   name: at,
   async writeBundle({ dir = '' }) {
     const out = join(dir, at);
     await Promise.all(
       parts.map((part) => cp(join(inPackage(folder), part), join(out, part), { recursive: true })),
     );
-    await Promise.all(
-      Object.entries(made).map(async ([name, make]) => writeFile(join(out, name), await make())),
-    );
+    if (added) await cp(added, join(out, basename(added)));
   },
   configureServer({ middlewares }) {
     middlewares.use(`/${at}`, ({ url = '' }, answer, next) => {
       const { pathname } = new URL(url, 'http://page');
-      const file = made[pathname.slice(1)]?.() ?? readFile(join(inPackage(folder), pathname));
-      file.then((content) => answer.end(content), next);
+      const isAdded = pathname === `/${basename(added)}`;
+      readFile(isAdded ? added : join(inPackage(folder), pathname)).then(
+        (content) => answer.end(content),
+        next,
+      );
     });
   },
 });
@@ -46,12 +47,5 @@ export const pdfData = packageData({
 export const blurData = packageData({
   at: 'blur-data',
   folder: '@mediapipe/tasks-vision/wasm',
-  made: {
-    // The model does not say itself what it takes and gives: a picture with values from 0 to 1, and a mask.
-    'selfie.tflite': async () =>
-      Buffer.concat([
-        await readFile(join(import.meta.dirname, 'blur-model-head.bin')),
-        await readFile(inPackage('@mediapipe/selfie_segmentation/selfie_segmentation.tflite')),
-      ]),
-  },
+  added: join(import.meta.dirname, 'blur-model/selfie.tflite'),
 });
