@@ -10,9 +10,9 @@ export const inChat: InChat = {
   cards: {
     groupGame: {
       place: 'text',
-      Card: onDemand(async () => (await import('./public/group-game-card.tsx')).GroupGameCard),
+      Card: onDemand(async () => (await import('./group/group-game-card.tsx')).GroupGameCard),
     },
-    game: { place: 'text', Card: onDemand(async () => (await import('./public/game-card.tsx')).GameCard) },
+    game: { place: 'text', Card: onDemand(async () => (await import('./card/game-card.tsx')).GameCard) },
   },
   commands: {
     recess: {

@@ -10,7 +10,7 @@ import { grants, withdraw } from '#server/outside/mail-providers/grants.ts';
 import type { CalendarEvent, CalendarStatus } from '#shared/records/calendars.ts';
 import type { MessagePage } from '#shared/records/chat.ts';
 import { DAY_MS } from '#shared/vocabulary/durations.ts';
-import { ownEvents } from './public/own-events.ts';
+import { ownEvents } from './sibbo/own-events.ts';
 
 const server = openTestServer();
 settings.secretKey = 'a key for tests';

@@ -7,7 +7,7 @@ import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import { startTranslator } from '#server/outside/translator/translator.ts';
 import type { Translation } from '#shared/records/translation.ts';
-import { sameNumbers } from './public/numbers.ts';
+import { sameNumbers } from './numbers.ts';
 
 const server = openTestServer();
 const translator = await startTranslator();

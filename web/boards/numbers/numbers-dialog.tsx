@@ -13,7 +13,7 @@ import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { BegunEarlier } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { boardRequest } from '../board-client.ts';
-import { dayText } from '../public/calendar-months.ts';
+import { dayText } from '../calendar-months.ts';
 import type { BoardStore } from '../store/board-store.ts';
 import { useBoardState } from '../store/use-board-state.ts';
 import { AboutStep, VersionStep } from './about-steps.tsx';

@@ -13,9 +13,9 @@ import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { Select, TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { currentLanguage, translate, unmarked } from '#web/foundation/words.ts';
+import { calendarMonthChoices } from '../calendar-months.ts';
 import { FormatPreview } from '../list/format-preview.tsx';
 import { makeBoard } from '../queries.ts';
-import { calendarMonthChoices } from './calendar-months.ts';
 import style from './new-board.module.css';
 
 const finishToKey = 'varno.lumra.finishTo';

@@ -7,8 +7,8 @@ import { classes } from '#web/foundation/look/classes.ts';
 import { useStorePart } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { useCallAction } from '../public/use-call-action.ts';
 import { useCallPeople } from '../queries.ts';
+import { useCallAction } from './use-call-action.ts';
 
 /** A call in the conversation in which it began: who is there, and the way to it. */
 export function CallCardView({ message, card: shown }: CardProps<CallCard>) {

@@ -8,10 +8,10 @@ import { useIsGuest } from '#web/foundation/me.tsx';
 import { useStorePart } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { useCallAction } from '../public/use-call-action.ts';
 import { liveCallQuery, readRingable } from '../queries.ts';
 import { WhomToRingSheet } from '../sheets/whom-to-ring-sheet.tsx';
 import style from './call-button.module.css';
+import { useCallAction } from './use-call-action.ts';
 
 /** Joins the call that runs in the conversation, or starts one. Notes to oneself and tickets have none. */
 export function ConversationCallButton({ conversation }: { conversation: Conversation }) {

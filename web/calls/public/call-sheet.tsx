@@ -4,8 +4,8 @@ import { classes } from '#web/foundation/look/classes.ts';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { Modal } from '#web/foundation/ui/modal.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { liftAboveKeyboard } from '../sheets/lift-above-keyboard.ts';
 import style from './call-sheet.module.css';
-import { liftAboveKeyboard } from './lift-above-keyboard.ts';
 
 type CallSheetProps = {
   title: string;

@@ -9,7 +9,7 @@ import { Tabs } from '#web/foundation/ui/tabs.tsx';
 import { useSettled } from '#web/foundation/use-settled.ts';
 import { translate } from '#web/foundation/words.ts';
 import type { ConversationPanel } from '../public/in-chat.ts';
-import { ChatSidePanel, takesTheRoom } from '../public/side-panel.tsx';
+import { ChatSidePanel, takesTheRoom } from '../side-panel.tsx';
 import style from './find.module.css';
 import { FoundFiles } from './found-files.tsx';
 import { FoundLinks } from './found-links.tsx';

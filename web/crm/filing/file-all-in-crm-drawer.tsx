@@ -9,8 +9,8 @@ import { Spinner } from '#web/foundation/ui/loading.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
+import { CrmClientSearch } from '../customer/crm-client-search.tsx';
 import { useCrmContext } from '../public/crm-client.tsx';
-import { CrmClientSearch } from '../public/crm-client-search.tsx';
 import style from './filing.module.css';
 import { type FilingRow, useFilingRun } from './use-filing-run.ts';
 

@@ -9,8 +9,8 @@ import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { CrmClientSearch } from '../customer/crm-client-search.tsx';
 import { useCrmContext } from '../public/crm-client.tsx';
-import { CrmClientSearch } from '../public/crm-client-search.tsx';
 import { fileInCrm } from '../queries.ts';
 import style from './filing.module.css';
 

@@ -14,15 +14,10 @@ import { useFailureToast } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
 import { CrmOutboxCompose } from '#web/mail/public/crm-outbox-compose.tsx';
 import { NewTicketDialog } from '#web/tickets/public/new-ticket-dialog.tsx';
-import {
-  deliverCrmShare,
-  holdCrmShare,
-  refuseCrmShare,
-  replyToShareRequest,
-} from '../public/shared-records.ts';
 import { openOutboxEmail } from '../queries.ts';
 import { DiscussInPicker } from './discuss-in-picker.tsx';
 import { openHostNotification } from './open-notification.ts';
+import { deliverCrmShare, holdCrmShare, refuseCrmShare, replyToShareRequest } from './shared-records.ts';
 import { useTellHost } from './tell-host.ts';
 
 /** `asked`: tells it from others for the same client. */

@@ -6,8 +6,8 @@ import type { Me } from '#shared/records/me.ts';
 import { MeProvider } from '#web/foundation/me.tsx';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { ToastProvider } from '#web/foundation/ui/toasts.tsx';
-import { registerCrmShareTarget, type ShareMessage } from '../public/shared-records.ts';
 import { DiscussInPicker } from './discuss-in-picker.tsx';
+import { registerCrmShareTarget, type ShareMessage } from './shared-records.ts';
 
 const card = {
   kind: 'job',

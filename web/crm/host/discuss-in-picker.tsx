@@ -17,8 +17,8 @@ import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { CrmCardView } from '../public/crm-card.tsx';
-import { deliverCrmShare, holdCrmShare, type ShareMessage } from '../public/shared-records.ts';
 import style from './discuss-in-picker.module.css';
+import { deliverCrmShare, holdCrmShare, type ShareMessage } from './shared-records.ts';
 
 type DiscussInPickerProps = {
   share: Pick<CrmHostMessageOf<'crm:discuss'>, 'token' | 'card'>;

@@ -10,9 +10,9 @@ import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
+import { CrmClientSearch } from '../customer/crm-client-search.tsx';
 import { changeClient } from '../queries.ts';
 import style from './client-link-panel.module.css';
-import { CrmClientSearch } from './crm-client-search.tsx';
 import { CrmLinkTo } from './crm-link-to.tsx';
 
 type ClientLinkPanelProps = {

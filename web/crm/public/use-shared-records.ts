@@ -10,7 +10,7 @@ import {
   type ShareResult,
   type ShareTarget,
   useCrmShareTarget,
-} from './shared-records.ts';
+} from '../host/shared-records.ts';
 
 type Options = Pick<ShareTarget, 'conversationId' | 'takes'> & {
   /** The message box comes last until somebody writes in it. */

@@ -1,8 +1,8 @@
 import { UserError } from '#web/foundation/ui/errors.ts';
 import { translate } from '#web/foundation/words.ts';
 import { lockedPdf } from '../failure-text.ts';
+import type { PageSource } from '../pages/page-stack.ts';
 import type { PageMark } from '../public/pages/marks.ts';
-import type { PageSource } from '../public/pages/page-stack.ts';
 import { openPdf, pdfSources } from '../public/pages/pdf.ts';
 import type { PageMap } from '../public/pages/write-marks.ts';
 

@@ -1,4 +1,5 @@
 import { memo, type PointerEvent, useRef, useState } from 'react';
+import type { PageSource, PageStack } from '../pages/page-stack.ts';
 import {
   hitTestMark,
   type InkMark,
@@ -8,7 +9,6 @@ import {
   smoothMarkPath,
   type TextMark,
 } from '../public/pages/marks.ts';
-import type { PageSource, PageStack } from '../public/pages/page-stack.ts';
 import { change, type Drawing, finishNote, type Mark, newMarkId } from './drawing.ts';
 import style from './markup.module.css';
 import { NoteEditor } from './note-editor.tsx';

@@ -5,8 +5,8 @@ import text from '#web/foundation/look/text.module.css';
 import { PlainButton } from '#web/foundation/ui/button.tsx';
 import fields from '#web/foundation/ui/fields.module.css';
 import { translate } from '#web/foundation/words.ts';
-import { LocalPicture } from '../public/file-picture.tsx';
 import { FileSign } from '../public/file-sign.tsx';
+import { LocalPicture } from '../tiles/file-picture.tsx';
 import style from './file-names.module.css';
 
 export type NameRow = {

@@ -1,7 +1,7 @@
 import { type PointerEvent, useState } from 'react';
 import { translate } from '#web/foundation/words.ts';
 import { clamp } from '../numbers.ts';
-import { LocalPicture } from '../public/file-picture.tsx';
+import { LocalPicture } from '../tiles/file-picture.tsx';
 import { fractionAt, videoTimeText } from './times.ts';
 import type { VideoState } from './use-video.ts';
 import style from './video-player.module.css';

@@ -1,8 +1,8 @@
 import type { FileInfo } from '#shared/records/files.ts';
 import text from '#web/foundation/look/text.module.css';
 import { translate } from '#web/foundation/words.ts';
-import { FileChip } from '../public/file-chip.tsx';
-import { Tiles } from '../public/tiles.tsx';
+import { FileChip } from '../tiles/file-chip.tsx';
+import { Tiles } from '../tiles/tiles.tsx';
 import { usePlayReadiness } from './play-readiness.ts';
 import style from './video-tile.module.css';
 import { VideoTile } from './video-tile.tsx';

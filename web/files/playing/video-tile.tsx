@@ -5,7 +5,7 @@ import { nativeHost } from '#web/foundation/host.ts';
 import { Spinner } from '#web/foundation/ui/loading.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { playUrl, posterUrl } from '../public/file-addresses.ts';
-import { LocalPicture } from '../public/file-picture.tsx';
+import { LocalPicture } from '../tiles/file-picture.tsx';
 import type { PlayPhase } from './play-readiness.ts';
 import { durationText } from './times.ts';
 import style from './video-tile.module.css';

@@ -1,6 +1,6 @@
 import type { FileInfo } from '#shared/records/files.ts';
 import { fileKind } from '#shared/vocabulary/files.ts';
-import { FilePicture } from './file-picture.tsx';
+import { FilePicture } from '../tiles/file-picture.tsx';
 import { FileSign } from './file-sign.tsx';
 import style from './file-thumb.module.css';
 

@@ -9,7 +9,10 @@ import { VideoTile } from '../playing/video-tile.tsx';
 import { VoiceNotePlayer } from '../playing/voice-note-player.tsx';
 import { EmailTheseButton } from '../saving/email-these-button.tsx';
 import { SaveAllButton } from '../saving/save-all-button.tsx';
-import { FileChip } from './file-chip.tsx';
+import { SendingTile } from '../sending/sending-tile.tsx';
+import { FileChip } from '../tiles/file-chip.tsx';
+import { FilePicture } from '../tiles/file-picture.tsx';
+import { Tiles } from '../tiles/tiles.tsx';
 import {
   isConvertedVideo,
   isMediaFile,
@@ -17,11 +20,8 @@ import {
   isSendingMedia,
   isVavadoDocument,
 } from './file-groups.ts';
-import { FilePicture } from './file-picture.tsx';
 import { preparePages, prepareViewer } from './file-viewer.tsx';
 import style from './message-files.module.css';
-import { SendingTile } from './sending/sending-tile.tsx';
-import { Tiles } from './tiles.tsx';
 import { useFileViewer } from './viewer-place.tsx';
 
 type FilesProps = { files: readonly FileInfo[] };

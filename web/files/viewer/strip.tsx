@@ -4,8 +4,8 @@ import { fileKind } from '#shared/vocabulary/files.ts';
 import { translate } from '#web/foundation/words.ts';
 import { posterUrl } from '../public/file-addresses.ts';
 import { isPictureSlide } from '../public/file-groups.ts';
-import { FilePicture, LocalPicture } from '../public/file-picture.tsx';
 import { FileSign } from '../public/file-sign.tsx';
+import { FilePicture, LocalPicture } from '../tiles/file-picture.tsx';
 import style from './viewer.module.css';
 
 type StripProps = {

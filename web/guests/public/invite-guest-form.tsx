@@ -17,10 +17,10 @@ import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { BegunEarlier, useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { GuestHistoryChoice } from '../invite/guest-history-choice.tsx';
+import { GuestSuggestions } from '../invite/guest-suggestions.tsx';
+import style from '../invite/guests.module.css';
 import { isGuestEmail } from './guest-email.ts';
-import { GuestHistoryChoice } from './guest-history-choice.tsx';
-import { GuestSuggestions } from './guest-suggestions.tsx';
-import style from './guests.module.css';
 import { inviteGuest } from './queries.ts';
 
 type GuestForm = { email: string; channelIds: readonly string[]; history: MemberHistory };

@@ -3,7 +3,7 @@ import type { ShownItemKind } from '#shared/vocabulary/support-visits.ts';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { Spinner } from '#web/foundation/ui/loading.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { useSupportVisit } from './support-visit.ts';
+import { useSupportVisit } from '../visits/support-visit.ts';
 
 type ShowToSupportButtonProps = { kind: ShownItemKind; itemId: string; size?: 'sm' };
 

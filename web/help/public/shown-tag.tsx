@@ -2,7 +2,7 @@ import { LifeBuoy } from 'lucide-react';
 import type { ShownItemKind } from '#shared/vocabulary/support-visits.ts';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { useIsShownToSupport } from './support-visit.ts';
+import { useIsShownToSupport } from '../visits/support-visit.ts';
 
 /** `at`: since when, as the reader's clock tells it. */
 export const ShownToSupportTag = ({ at }: { at?: string }) => (

@@ -2,8 +2,8 @@ import { act, render } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { SupportVisit, SupportVisitEvent } from '#shared/records/support-visits.ts';
 import { hearServerClock } from '#web/foundation/server-clock.ts';
-import { useIsShownToSupport } from '../public/support-visit.ts';
 import { nextLook } from './queries.ts';
+import { useIsShownToSupport } from './support-visit.ts';
 import { keepVisit, showToSupport } from './visit-now.ts';
 import { visitEventText } from './visit-words.ts';
 

@@ -27,11 +27,11 @@ import { EmailDraftsList, useEmailDrafts } from '#web/mail/public/email-drafts.t
 import { NewEmailButton } from '#web/mail/public/new-email-button.tsx';
 import { useScheduledEmails } from '../emails/queries.ts';
 import { usePickedTickets } from '../picking/use-picked-tickets.ts';
-import { NewTicketButton } from '../public/new-ticket-button.tsx';
 import { EmptyList, NobodysTickets } from './empty-list.tsx';
 import { FilterBar } from './filter-bar.tsx';
 import style from './inbox-page.module.css';
 import { requestOf } from './list-ahead.ts';
+import { NewTicketButton } from './new-ticket-button.tsx';
 import { isNarrowed, useInboxPlace } from './place.ts';
 import { LONGEST_LIST, TicketList, useTicketList } from './ticket-list.tsx';
 import { INBOX_VIEWS, inboxCountsLine, isTicketView, viewCount } from './views.ts';

@@ -25,7 +25,7 @@ import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { createTicket, linkClient } from '../queries.ts';
-import { isBegun, NOTHING, ticketStore, type UnsentTicket } from './unsent-ticket.ts';
+import { isBegun, NOTHING, ticketStore, type UnsentTicket } from '../unsent-ticket.ts';
 
 type NewTicketDialogProps = {
   onClose: () => void;

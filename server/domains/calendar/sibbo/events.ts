@@ -13,8 +13,8 @@ import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
 import type { CalendarSource } from '#shared/vocabulary/sibbo.ts';
 import { type DaySpan, spanOf } from '../busy-times.ts';
 import { calendarsOf } from '../connecting.ts';
-import { ownEvents } from '../public/own-events.ts';
 import { overlap, type Span } from './free-times.ts';
+import { ownEvents } from './own-events.ts';
 
 type Found = LookupData<'calendar.events'>['events'][number];
 /** `url`: where it can be opened. */

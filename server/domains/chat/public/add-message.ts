@@ -14,8 +14,8 @@ import type {
   SourceNote,
 } from '#shared/records/chat.ts';
 import type { NamedPerson } from '#shared/records/people.ts';
+import { tellWhomItConcerns } from '../messages/message-news.ts';
 import { addCard, type Carried } from './cards.ts';
-import { tellWhomItConcerns } from './message-news.ts';
 import { tellOfMessage } from './news.ts';
 
 /** The rest depends on who reads it. */

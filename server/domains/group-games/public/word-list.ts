@@ -1,7 +1,7 @@
 /** The English words that games ask for and take, in every spelling. */
 import { createRequire } from 'node:module';
 import { nextTurn } from '#server/core/turns.ts';
-import { isUnwelcome } from './unwelcome.ts';
+import { isUnwelcome } from '../words/unwelcome.ts';
 
 /** The list's own levels, the most common words first. Games ask only for those that everybody knows. */
 const COMMON = [10, 20, 35];

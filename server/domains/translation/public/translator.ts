@@ -9,7 +9,7 @@ import { settings } from '#server/core/settings.ts';
 import { atMost } from '#shared/at-most.ts';
 import type { Language } from '#shared/languages.ts';
 import { HOUR_MS } from '#shared/vocabulary/durations.ts';
-import { sameNumbers } from './numbers.ts';
+import { sameNumbers } from '../numbers.ts';
 
 export type Translated = {
   /** The code of the language in which it was written. */

@@ -7,7 +7,7 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import type { OpenSettings } from '../../channels/settings-dialogs.tsx';
 import type { JumpTarget } from '../../data/jump-target.ts';
-import { ChatSidePanel, takesTheRoom } from '../../public/side-panel.tsx';
+import { ChatSidePanel, takesTheRoom } from '../../side-panel.tsx';
 import { FeatureParts } from '../feature-parts.tsx';
 import style from './about.module.css';
 import { ConversationPeople } from './conversation-people.tsx';

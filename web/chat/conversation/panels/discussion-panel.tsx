@@ -2,8 +2,8 @@ import { Link } from 'react-router';
 import type { TicketCard } from '#shared/records/ticket-card.ts';
 import text from '#web/foundation/look/text.module.css';
 import { translate } from '#web/foundation/words.ts';
-import { ChatSidePanel } from '../../public/side-panel.tsx';
 import { TicketDiscussion } from '../../public/ticket-discussion.tsx';
+import { ChatSidePanel } from '../../side-panel.tsx';
 
 type TicketDiscussionPanelProps = {
   ticket: Extract<TicketCard, { visible: true }>;

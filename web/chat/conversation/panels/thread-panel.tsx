@@ -15,11 +15,11 @@ import { followThread, threadQuery } from '../../data/queries.ts';
 import { useMessageSender } from '../../data/use-message-sender.ts';
 import { MessageList } from '../../list/message-list.tsx';
 import { ThreadAudience } from '../../public/audience.tsx';
-import { ChatSidePanel } from '../../public/side-panel.tsx';
 import { useTranslatedMessages } from '../../rows/in-other-languages.ts';
 import { MessageRow } from '../../rows/message-row.tsx';
 import { MessageJumpProvider, useRenewedTarget } from '../../rows/reply-context.tsx';
 import { THREAD_ROOT_ELEMENT } from '../../rows/scroll-to-message.ts';
+import { ChatSidePanel } from '../../side-panel.tsx';
 import { ChannelJoinBar, mayJoin, TakenOutBar } from '../bars.tsx';
 import style from '../conversation.module.css';
 

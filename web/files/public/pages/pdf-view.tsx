@@ -6,7 +6,7 @@ import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { Spinner } from '#web/foundation/ui/loading.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { createPageStack, MOST_PAGE_ZOOM, type PageStack } from './page-stack.ts';
+import { createPageStack, MOST_PAGE_ZOOM, type PageStack } from '../../pages/page-stack.ts';
 import { openPdf, pdfSources } from './pdf.ts';
 import style from './pdf-view.module.css';
 

@@ -5,10 +5,10 @@
 import { type PointerEvent, useEffect, useState } from 'react';
 import type { SlideMark } from '#shared/rules/marks.ts';
 import { createStore } from '#web/foundation/store.ts';
-import { cornersTo, type Drawn, newMark, newMarkId } from './new-marks.ts';
-import { createPinch } from './pinch.ts';
-import { hitMark, isTinyShape, PointBatch } from './slide-marks.ts';
-import { type At, type PageSize, type Spot, spotOn } from './spots.ts';
+import { cornersTo, type Drawn, newMark, newMarkId } from '../../slides/new-marks.ts';
+import { createPinch } from '../../slides/pinch.ts';
+import { hitMark, isTinyShape, PointBatch } from '../../slides/slide-marks.ts';
+import { type At, type PageSize, type Spot, spotOn } from '../../slides/spots.ts';
 import type { ZoomView } from './zoom-view.ts';
 
 export type SlideInkTool = Drawn | 'eraser' | 'laser';

@@ -16,9 +16,9 @@ import { Spinner } from '#web/foundation/ui/loading.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { drawingScale, emptyCanvas } from '../../pages/draw-pages.ts';
 import type { PageSource } from '../../pages/page-source.ts';
+import { markPath } from '../../slides/slide-marks.ts';
 import type { PdfPages } from '../pages/pdf.ts';
 import type { InHand } from './slide-ink.ts';
-import { markPath } from './slide-marks.ts';
 import style from './slide-view.module.css';
 import type { ZoomView } from './zoom-view.ts';
 

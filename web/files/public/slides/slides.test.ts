@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { SlideMark } from '#shared/rules/marks.ts';
-import { hitMark, isTinyShape, markPath } from './slide-marks.ts';
+import { hitMark, isTinyShape, markPath } from '../../slides/slide-marks.ts';
 import { fitInto } from './slide-view.tsx';
 import { clampView, pinchView, toggleTapZoom, wheelView, zoomViewAt } from './zoom-view.ts';
 

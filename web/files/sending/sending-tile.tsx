@@ -5,11 +5,11 @@ import { formatFileSize } from '#web/foundation/format.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { SendingRing } from '../../sending/sending-ring.tsx';
-import style from '../../sending/sending-tile.module.css';
-import { useSending } from '../../sending/use-sending.ts';
-import { retryUpload, stopUpload } from '../../uploads/upload-store.ts';
-import { FileSign } from '../file-sign.tsx';
+import { FileSign } from '../public/file-sign.tsx';
+import { retryUpload, stopUpload } from '../uploads/upload-store.ts';
+import { SendingRing } from './sending-ring.tsx';
+import style from './sending-tile.module.css';
+import { useSending } from './use-sending.ts';
 
 /** A picture or video of a message that is still on its way. */
 export function SendingTile({ file }: { file: FileInfo }) {

@@ -14,12 +14,12 @@ import { translate } from '#web/foundation/words.ts';
 import { GameButton } from '../card/game-button.tsx';
 import card from '../card/game-card.module.css';
 import { gameAbout, gameName, recessGameIcons } from '../catalogue.ts';
-import style from '../group/group-game.module.css';
-import { GroupGameBoard } from '../group/group-game-board.tsx';
-import { groupStatus, hasScores, playersText } from '../group/group-words.ts';
-import type { GroupAction } from '../group/queries.ts';
-import { useGroupGame } from '../group/use-group-game.ts';
-import { useSteadyHeight } from '../group/use-steady-height.ts';
+import style from './group-game.module.css';
+import { GroupGameBoard } from './group-game-board.tsx';
+import { groupStatus, hasScores, playersText } from './group-words.ts';
+import type { GroupAction } from './queries.ts';
+import { useGroupGame } from './use-group-game.ts';
+import { useSteadyHeight } from './use-steady-height.ts';
 
 type GroupGameCardProps = Pick<CardProps<GroupGame>, 'card' | 'message'>;
 

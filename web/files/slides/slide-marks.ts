@@ -1,7 +1,7 @@
 /** The marks on presented pages: their lines, and what touches them. Coordinates are in the page's own units. */
 import type { SlideMark } from '#shared/rules/marks.ts';
 import { shapeSegments } from '#shared/vocabulary/presentation-model.ts';
-import { hitTestMark, polyPath, rounded, smoothMarkPath } from '../pages/marks.ts';
+import { hitTestMark, polyPath, rounded, smoothMarkPath } from '../public/pages/marks.ts';
 
 /** As SVG path data. */
 export function markPath(mark: SlideMark): string {

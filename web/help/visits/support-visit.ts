@@ -4,7 +4,7 @@ import type { ShownItemKind } from '#shared/vocabulary/support-visits.ts';
 import { useStore, useStorePart } from '#web/foundation/store.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
-import { isShownIn, showToSupport, stopShowing, visitNow } from '../visits/visit-now.ts';
+import { isShownIn, showToSupport, stopShowing, visitNow } from './visit-now.ts';
 
 /** For one of hundreds of rows: it is drawn anew only when this one thing is shown, or not any more. */
 export const useIsShownToSupport = (kind: ShownItemKind, itemId: string): boolean =>

@@ -2,13 +2,13 @@
  * A scrolling column of pages: those of a PDF, a picture, slides. Only pages near the view are drawn, one at a time, and
  * a page that is far away gives its memory back. It zooms by keys, wheel, two fingers and double tap.
  */
-import { clamp } from '../../numbers.ts';
-import { drawPages, type PageDrawings } from '../../pages/draw-pages.ts';
-import type { PageSource } from '../../pages/page-source.ts';
-import { type PinchPreview, watchZoomGestures } from '../../pages/zoom-gestures.ts';
+import { clamp } from '../numbers.ts';
+import { drawPages, type PageDrawings } from './draw-pages.ts';
+import type { PageSource } from './page-source.ts';
 import style from './page-stack.module.css';
+import { type PinchPreview, watchZoomGestures } from './zoom-gestures.ts';
 
-export type { PageSource } from '../../pages/page-source.ts';
+export type { PageSource } from './page-source.ts';
 
 type PageStackOptions = {
   /** What a page is called, counted from 1. */

@@ -1,7 +1,7 @@
 /** Two fingers on a page look closer. */
 import type { PointerEvent } from 'react';
+import { MOST_STAGE_ZOOM, pinchView, type ZoomView } from '../public/slides/zoom-view.ts';
 import { type At, type PageSize, type Spot, spotIn } from './spots.ts';
-import { MOST_STAGE_ZOOM, pinchView, type ZoomView } from './zoom-view.ts';
 
 /** What shows now, and where: the `frame` of the `SlideView`. */
 type Shown = { page: PageSize; view: ZoomView | null; frame: () => Element | null };

@@ -4,7 +4,7 @@ import { onComeBack } from '#web/foundation/come-back.ts';
 import { useLocalFileUrl } from '#web/foundation/host/local-addresses.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import { untilNextTry } from '#web/foundation/next-try.ts';
-import { fileUrl, thumbUrl } from './file-addresses.ts';
+import { fileUrl, thumbUrl } from '../public/file-addresses.ts';
 import style from './file-picture.module.css';
 
 type PictureProps = Omit<ComponentProps<'img'>, 'src'>;

@@ -5,7 +5,9 @@ import { useVavadoSettings } from '#web/foundation/queries.ts';
 import { Button, type ButtonLook } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 
-const NewTicketDialog = onDemand(async () => (await import('./new-ticket-dialog.tsx')).NewTicketDialog);
+const NewTicketDialog = onDemand(
+  async () => (await import('../public/new-ticket-dialog.tsx')).NewTicketDialog,
+);
 
 /** Nothing for those who may not make internal tickets. */
 export function NewTicketButton({ variant = 'secondary' }: Pick<ButtonLook, 'variant'>) {

@@ -4,7 +4,7 @@ import type { News } from '#server/core/domain.ts';
 import { notify } from '#server/core/notify.ts';
 import type { ConversationKind } from '#shared/records/chat.ts';
 import type { NotifyLevel } from '#shared/vocabulary/chat.ts';
-import { membersIn } from './access.ts';
+import { membersIn } from '../public/access.ts';
 
 type Said = {
   id: string;

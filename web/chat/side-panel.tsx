@@ -3,7 +3,7 @@ import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'rea
 import { dropAreaMark } from '#web/files/public/sending/drop-area.ts';
 import text from '#web/foundation/look/text.module.css';
 import { IconButton } from '#web/foundation/ui/button.tsx';
-import style from '../conversation/conversation.module.css';
+import style from './conversation/conversation.module.css';
 
 type ChatSidePanelProps = {
   /** What it is: "Thread". */

@@ -6,13 +6,13 @@ import { classes } from '#web/foundation/look/classes.ts';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { useFocusStays } from '#web/foundation/ui/use-focus-stays.ts';
 import { translate } from '#web/foundation/words.ts';
-import { GameButton } from '../card/game-button.tsx';
-import style from '../card/game-card.module.css';
-import { gameStatus, metaText, resultText } from '../card/game-words.ts';
-import { useGame } from '../card/use-game.ts';
 import { gameAbout, gameName, recessGameIcons } from '../catalogue.ts';
 import { TwoPlayerGameBoard } from '../kinds/two-player-game-board.tsx';
 import type { GameAction } from '../queries.ts';
+import { GameButton } from './game-button.tsx';
+import style from './game-card.module.css';
+import { gameStatus, metaText, resultText } from './game-words.ts';
+import { useGame } from './use-game.ts';
 
 type GameCardProps = Pick<CardProps<ChatGame>, 'card' | 'message'>;
 

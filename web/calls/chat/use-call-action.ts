@@ -1,7 +1,7 @@
 import { useMutation } from '@tanstack/react-query';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { loadCalls } from './calls.ts';
+import { loadCalls } from '../public/calls.ts';
 
 type Calls = Awaited<ReturnType<typeof loadCalls>>;
 

@@ -1,5 +1,5 @@
 /** Where on a page a pointer is. */
-import { clamp, rounded } from '../../numbers.ts';
+import { clamp, rounded } from '../numbers.ts';
 
 /** As pointer events tell it. */
 export type At = { clientX: number; clientY: number };

@@ -6,11 +6,11 @@ import { formatFileSize } from '#web/foundation/format.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
 import { translate, withDots } from '#web/foundation/words.ts';
+import { FileDownloadLink } from '../public/file-download-link.tsx';
+import { FileSign } from '../public/file-sign.tsx';
 import { useSending } from '../sending/use-sending.ts';
 import { retryUpload } from '../uploads/upload-store.ts';
 import style from './file-chip.module.css';
-import { FileDownloadLink } from './file-download-link.tsx';
-import { FileSign } from './file-sign.tsx';
 
 type FileChipProps = { file: FileInfo; onOpen?: () => void };
 

@@ -1,6 +1,6 @@
 /** Marks as they begin, and the corners of shapes. All of it in the page's units, with so many `digits` behind the point. */
 import type { SlideMark } from '#shared/rules/marks.ts';
-import { clamp, rounded } from '../../numbers.ts';
+import { clamp, rounded } from '../numbers.ts';
 
 export type Drawn = 'pen' | 'highlight' | NonNullable<SlideMark['shape']>;
 
