@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process';
+import { execFile, spawn } from 'node:child_process';
 import { readFile, writeFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { promisify } from 'node:util';
@@ -29,6 +29,14 @@ const compressed: Plugin = {
   },
 };
 
+/** `web/words/en.json`, for translators: pages need no words for English. */
+const englishWords: Plugin = {
+  name: 'english-words',
+  async writeBundle() {
+    await promisify(execFile)(process.execPath, ['scripts/words.ts']);
+  },
+};
+
 /** While one edits pages, the server runs beside them and starts anew when its own files change. */
 const besideServer: Plugin = {
   name: 'beside-server',
@@ -47,6 +55,7 @@ export default defineConfig({
     react(),
     firstScreens,
     compressed,
+    englishWords,
     pdfData,
     blurData,
     pushWorker,
