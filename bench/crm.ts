@@ -5,7 +5,17 @@
 import { rmSync } from 'node:fs';
 import { createServer } from 'node:net';
 import { join } from 'node:path';
-import { all, closeDatabase, insert, openDatabase, run, sql, update, write } from '#server/core/database.ts';
+import {
+  all,
+  closeDatabase,
+  insert,
+  type NewRow,
+  openDatabase,
+  run,
+  sql,
+  update,
+  write,
+} from '#server/core/database.ts';
 import { domains } from '#server/domains/index.ts';
 import { seedBusyCompany, signInAs } from '../tests/support/busy-company.ts';
 import { startServer } from '../tests/support/server.ts';
@@ -63,13 +73,13 @@ async function timesToOpen(): Promise<number[]> {
   return times.toSorted((one, other) => one - other);
 }
 
-const [link] = all<Record<string, string>>(sql`select * from crmLinks`);
+const [link] = all<NewRow<'crmLinks'>>(sql`select * from crmLinks`);
 const best = { 'with a CRM that never answers': Infinity, 'without a CRM': Infinity };
 for (let round = 0; round < ROUNDS; round += 1) {
   for (const which of ['without a CRM', 'with a CRM that never answers'] as const) {
     write(() => {
       run(sql`delete from crmLinks`);
-      if (which !== 'without a CRM') insert('crmLinks', { ...link, url: `http://127.0.0.1:${port}` });
+      if (link && which !== 'without a CRM') insert('crmLinks', { ...link, url: `http://127.0.0.1:${port}` });
     });
     const times = await timesToOpen();
     best[which] = Math.min(best[which], times[Math.floor(times.length * 0.95)] ?? Infinity);

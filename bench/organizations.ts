@@ -35,7 +35,7 @@ const tickets = all<{ id: string }>(
 mkdirSync(dirname(pathOf('')), { recursive: true });
 write(() => {
   for (const { id: placeId } of tickets) {
-    const file = { id: randomUUID(), organizationId: company?.id };
+    const file = { id: randomUUID(), organizationId: company?.id ?? '' };
     writeFileSync(pathOf(file.id), randomBytes(FILE_BYTES));
     insert('files', { ...file, name: 'photo.jpg', size: FILE_BYTES, createdAt: now() });
     insert('fileRecords', file);

@@ -2,8 +2,16 @@
 import { createHash, randomUUID } from 'node:crypto';
 import type { Attempt } from '#shared/vocabulary/attempts.ts';
 import type { Member } from './accounts.ts';
-import { insert, sql, update, type Value } from './database.ts';
+import {
+  type Columns,
+  insertUnchecked,
+  type NewRow,
+  type OnlyColumns,
+  sql,
+  updateUnchecked,
+} from './database.ts';
 import { Refusal } from './refusal.ts';
+import type { Tables } from './tables.ts';
 
 /** What a request brought, with the id of the record in place of its keys. */
 export function withId<Body extends Partial<Attempt>>(
@@ -27,11 +35,12 @@ export const keyIsTaken = () =>
   new Refusal(409, 'key_taken', 'Something else was sent under this key before. Send this under a new one.');
 
 /** Part of a write. `ofNew`: what it has from the beginning, and keeps. */
-export function put(
-  table: string,
-  { id, ...columns }: Record<string, Value> & { id: string },
-  ofNew: Record<string, Value>,
+export function put<Name extends keyof Tables, Row extends Columns<Name> & { id: string }>(
+  table: Name,
+  record: Row & OnlyColumns<Name, Row>,
+  ofNew: Omit<NewRow<Name>, keyof Row>,
 ): void {
-  const isThere = update(table, columns, sql`id = ${id}`);
-  if (!isThere) insert(table, { id, ...ofNew, ...columns });
+  const { id, ...columns } = record;
+  const isThere = updateUnchecked(table, columns, sql`id = ${id}`);
+  if (!isThere) insertUnchecked(table, { ...ofNew, ...record });
 }

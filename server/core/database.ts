@@ -7,6 +7,7 @@
  */
 import { DatabaseSync, type DatabaseSyncOptions, type StatementSync } from 'node:sqlite';
 import { COUNTED_CHANGES } from './counted-changes.ts';
+import type { Tables } from './tables.ts';
 
 export type Value = string | number | bigint | boolean | null | undefined | Uint8Array;
 export type Sql = { readonly text: string; readonly values: readonly Value[] };
@@ -18,6 +19,18 @@ const MOST_STATEMENTS = 500;
 const PATIENCE = { usual: 5000, whileHeld: 100 };
 
 const SQLITE_BUSY = 5;
+
+/** What a new row of a table may hold; yes and no are numbers there. */
+export type NewRow<Name extends keyof Tables> = {
+  [Column in keyof Tables[Name]]: number extends Tables[Name][Column]
+    ? Tables[Name][Column] | boolean
+    : Tables[Name][Column];
+};
+export type Columns<Name extends keyof Tables> = Partial<NewRow<Name>>;
+/** Refuses what is no column, also where it comes with a whole record. */
+export type OnlyColumns<Name extends keyof Tables, Row> = {
+  [Column in Exclude<keyof Row, keyof Tables[Name]>]: never;
+};
 
 type Prepared = { text: string; statement: StatementSync; columns: readonly string[] };
 type Values = readonly unknown[];
@@ -105,22 +118,40 @@ export function run(query: Sql): number {
 }
 
 /** Undefined columns take their default. */
-export function insert(table: string, record: Record<string, Value>): void {
-  const columns = Object.keys(record).filter((column) => record[column] !== undefined);
-  const values = joinSql(
-    columns.map((column) => sql`${record[column]}`),
-    ', ',
-  );
-  run(sql`insert into ${name(table)} (${joinSql(columns.map(name), ', ')}) values (${values})`);
+export function insert<Name extends keyof Tables, Row extends NewRow<Name>>(
+  table: Name,
+  record: Row & OnlyColumns<Name, Row>,
+): void {
+  insertUnchecked(table, record);
+}
+
+/** Where the compiler cannot tell which table it is. */
+export function insertUnchecked(table: string, record: object): void {
+  const given = givenIn(record);
+  const columns = given.map(([column]) => name(column));
+  const values = given.map(([, value]) => sql`${value}`);
+  run(sql`insert into ${name(table)} (${joinSql(columns, ', ')}) values (${joinSql(values, ', ')})`);
 }
 
 /** Changes the given columns; undefined ones stay as they are. */
-export function update(table: string, changes: Record<string, Value>, where: Sql): number {
-  const columns = Object.keys(changes).filter((column) => changes[column] !== undefined);
-  if (columns.length === 0) return 0;
-  const assignments = columns.map((column) => sql`${name(column)} = ${changes[column]}`);
+export function update<Name extends keyof Tables, Changes extends Columns<Name>>(
+  table: Name,
+  changes: Changes & OnlyColumns<Name, Changes>,
+  where: Sql,
+): number {
+  return updateUnchecked(table, changes, where);
+}
+
+/** Where the compiler cannot tell which table it is. */
+export function updateUnchecked(table: string, changes: object, where: Sql): number {
+  const given = givenIn(changes);
+  if (given.length === 0) return 0;
+  const assignments = given.map(([column, value]) => sql`${name(column)} = ${value}`);
   return run(sql`update ${name(table)} set ${joinSql(assignments, ', ')} where ${where}`);
 }
+
+const givenIn = (record: object): [column: string, value: Value][] =>
+  Object.entries(record).filter(([, value]) => value !== undefined);
 
 /**
  * One transaction. Nothing may be awaited inside: all requests share the connection, and another request's rows

@@ -1,6 +1,6 @@
 /** What holds for all areas of the server, also for those that come next. */
 import { globSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { join, sep } from 'node:path';
 import { expect, test } from 'vitest';
 import { memberOf } from '#server/core/accounts.ts';
 import { fromAreas } from '#server/core/areas.ts';
@@ -9,6 +9,7 @@ import { openTestServer, type TestPerson } from '#server/core/testing.ts';
 import { makeItem } from '#shared/boards/testing.ts';
 import { makeBoard } from './boards/public/make-board.ts';
 import { makeConversation, say } from './chat/public/testing.ts';
+import { domains } from './index.ts';
 import { makeMailbox } from './mail/public/testing.ts';
 import { ownedTables } from './organizations/erasing/owned-tables.ts';
 import { makeTicket } from './tickets/public/testing.ts';
@@ -31,6 +32,51 @@ test('areas stand on each other in one direction', () => {
   }
   // Those that are left stand in a circle, or on one.
   expect(uses).toEqual(new Map());
+});
+
+test('every area may read a table, and only its own changes it', () => {
+  const server = join(import.meta.dirname, '..');
+  // What a change to the tables does once is no habit.
+  const changes = domains.flatMap(({ tables = {} }) => Object.values(tables));
+  const areas = new Map<string, { makes: Set<string>; changes: Set<string> }>();
+  for (const file of globSync('{core,{domains,outside}/*}/**/*.ts', { cwd: server })) {
+    // Tests and demo data make what they need.
+    if (/\b(test|testing|examples|demo)\b/.test(file)) continue;
+    const [room = '', folder = ''] = file.split(sep);
+    const area = room === 'core' ? room : folder;
+    const found = areas.get(area) ?? { makes: new Set(), changes: new Set() };
+    areas.set(area, found);
+    const text = readFileSync(join(server, file), 'utf8');
+    for (const [, made = ''] of text.matchAll(/(?:create (?:virtual )?table|rename to) (\w+)/g)) {
+      found.makes.add(made);
+    }
+    const code = changes.reduce((rest, change) => rest.replace(change, ''), text);
+    const changed =
+      /\b(?:insert|update|put)\(\s*'(\w+)'|\b(?:(?:insert|replace)(?: or \w+)? into|delete from|update) (\w+)/g;
+    for (const [, byHelper, bySql = ''] of code.matchAll(changed)) found.changes.add(byHelper ?? bySql);
+  }
+  const tables = new Set([...areas.values()].flatMap(({ makes }) => [...makes]));
+  const strays = [...areas].flatMap(([area, found]) =>
+    [...found.changes.intersection(tables).difference(found.makes)].map((table) => `${area}: ${table}`),
+  );
+  // An area that needs a change elsewhere asks for it through a file of the other one's \`public/\` folder. These keep a table
+  // together with who made it: every request asks who it comes from, so core has the tables of that.
+  expect(strays.toSorted()).toEqual([
+    'api-keys: apiKeys',
+    // The account's service knows people's names and addresses, and ends their sessions with a new password.
+    'halvo-account: sessions',
+    'halvo-account: users',
+    // Its own column tells who has seen the tour.
+    'help: users',
+    // People found organizations, and later describe and end them.
+    'organizations: organizationDetails',
+    'organizations: organizations',
+    'people: memberships',
+    'people: organizations',
+    'people: sessions',
+    'people: users',
+    'sign-in: sessions',
+  ]);
 });
 
 const sheetsFor = (person: TestPerson) => {

@@ -90,7 +90,11 @@ const managed = { can: 'varno.manage' } as const;
 /** Part of a write. */
 const tellOfTypes = (organizationId: string) => emit({ organizationId }, { type: 'settings' });
 
-const columnsOf = ({ fields, approverIds, ...rest }: Partial<{ fields: object; approverIds: string[] }>) => ({
+const columnsOf = <Type extends Partial<{ fields: object; approverIds: string[] }>>({
+  fields,
+  approverIds,
+  ...rest
+}: Type) => ({
   ...rest,
   fields: fields && JSON.stringify(fields),
   approverIds: approverIds && JSON.stringify(approverIds),

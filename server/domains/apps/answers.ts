@@ -95,13 +95,15 @@ function answerLate(typed: Run, answer: AppAnswer): void {
     if (!postAs(typed, answer.text)) throw forbidden('This channel is archived.');
     return;
   }
+  const app = receiverFor(appId);
+  if (!app) return;
   insert('lateAnswers', {
     id: randomUUID(),
     organizationId,
     conversationId,
     parentId,
     membershipId,
-    app: receiverFor(appId)?.name,
+    app: app.name,
     text: answer.text,
     at: now(),
   });

@@ -1,12 +1,12 @@
 import { randomUUID } from 'node:crypto';
 import { now } from '#server/core/clock.ts';
-import { insert, write } from '#server/core/database.ts';
+import { insertUnchecked, write } from '#server/core/database.ts';
 import type { Examples, TestPerson } from '#server/core/testing.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 
-const made = (table: string, person: TestPerson, columns: Parameters<typeof insert>[1]): string => {
+const made = (table: string, person: TestPerson, columns: object): string => {
   const id = randomUUID();
-  write(() => insert(table, { id, organizationId: person.organizationId, ...columns }));
+  write(() => insertUnchecked(table, { id, organizationId: person.organizationId, ...columns }));
   return id;
 };
 

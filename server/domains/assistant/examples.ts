@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import { now } from '#server/core/clock.ts';
-import { insert, write } from '#server/core/database.ts';
+import { insert, insertUnchecked, write } from '#server/core/database.ts';
 import type { Examples, TestPerson } from '#server/core/testing.ts';
 import { linkOf } from '#server/domains/crm/public/link.ts';
 
-const made = (table: string, columns: Record<string, string | number>) => {
+const made = (table: string, columns: object) => {
   return ({ organizationId, membershipId }: TestPerson): string => {
     const id = randomUUID();
-    write(() => insert(table, { id, organizationId, membershipId, ...columns }));
+    write(() => insertUnchecked(table, { id, organizationId, membershipId, ...columns }));
     return id;
   };
 };

@@ -40,7 +40,7 @@ export function writeDemoGroupGames(): void {
 
   post('Ella', { kind: 'sketch', options: {} }, ['Ben', 'Jonas'], 2);
 
-  for (const [question, ...answers] of QUESTIONS) {
+  for (const [question = '', ...answers] of QUESTIONS) {
     insert('triviaQuestions', {
       id: randomUUID(),
       organizationId,

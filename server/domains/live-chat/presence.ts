@@ -2,11 +2,11 @@
  * Which visitors are on the website now: those whose pages ask for news. A thousand of them ask forty times a second, so
  * the database learns of them together, and only the ticket's own page hears of one who comes or leaves.
  */
-import { now, steadyInMs } from '#server/core/clock.ts';
-import { all, anyOf, sql, update, write } from '#server/core/database.ts';
+import { steadyInMs } from '#server/core/clock.ts';
+import { all, anyOf, sql, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { audienceOf } from '#server/domains/tickets/public/access.ts';
-import { VISITOR_ONLINE_MS } from '#server/domains/tickets/public/live-chats.ts';
+import { VISITOR_ONLINE_MS, visitorsAreHere } from '#server/domains/tickets/public/live-chats.ts';
 
 const NOTED_EACH_MS = 5000;
 
@@ -38,9 +38,7 @@ export function notePresence(): void {
   const [seen, changed] = [unnoted, [...returned, ...gone]];
   unnoted = new Set();
   returned = new Set();
-  if (seen.size > 0) {
-    write(() => update('tickets', { visitorSeenAt: now() }, sql`id in ${anyOf([...seen])}`));
-  }
+  if (seen.size > 0) write(() => visitorsAreHere([...seen]));
   if (changed.length === 0) return;
   const tickets = all<{ id: string; organizationId: string; mailboxId: string | null }>(
     sql`select id, organizationId, mailboxId from tickets where id in ${anyOf(changed)}`,

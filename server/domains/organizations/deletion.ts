@@ -1,11 +1,11 @@
 import { tellOfEnd } from '#server/core/areas.ts';
 import { fromNow, now } from '#server/core/clock.ts';
-import { all, get, run, sql, update, whenWritten, write } from '#server/core/database.ts';
-import { closeStreamsOf } from '#server/core/event-streams.ts';
+import { get, sql, update, write } from '#server/core/database.ts';
 import { needFreshSignIn } from '#server/core/fresh-sign-in.ts';
 import { schedule } from '#server/core/jobs.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
+import { endAllMemberships } from '#server/domains/people/public/end-membership.ts';
 import { deleteOrganizationRule } from '#shared/rules/organizations.ts';
 import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { ERASED_AFTER_DAYS, isSameName } from '#shared/vocabulary/organizations.ts';
@@ -35,13 +35,6 @@ export const deletionRoutes = [
 function deleteOrganization(organizationId: string): void {
   tellOfEnd('organization', { organizationId });
   update('organizations', { deletedAt: now() }, sql`id = ${organizationId}`);
-  run(
-    sql`update memberships set leftAt = ${now()} where organizationId = ${organizationId} and leftAt is null`,
-  );
-  const sessions = all<{ id: string }>(
-    sql`update sessions set organizationId = null where organizationId = ${organizationId} returning id`,
-  );
-  // Open pages ask again, and learn that they have to choose another organization.
-  whenWritten(() => sessions.forEach(({ id }) => closeStreamsOf(id)));
+  endAllMemberships(organizationId);
   schedule(eraseWhenDue, fromNow(ERASED_AFTER_DAYS * DAY_MS), { organizationId });
 }

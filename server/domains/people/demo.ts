@@ -40,7 +40,7 @@ export function writeDemoPeople(): void {
       const guest = role === 'guest';
       insert('memberships', {
         id: randomUUID(),
-        organizationId: organizations.get(company),
+        organizationId: organizations.get(company) ?? '',
         userId,
         role: guest ? 'read_only' : role,
         guest,

@@ -1,12 +1,12 @@
 /** Who is on the team, with which role, and for how long. */
 import { type Member, memberOf } from '#server/core/accounts.ts';
-import { all, type Sql, sql, update, write } from '#server/core/database.ts';
+import { all, type Sql, sql, write } from '#server/core/database.ts';
 import { needFreshSignIn } from '#server/core/fresh-sign-in.ts';
-import { emit, resetPages } from '#server/core/live-events.ts';
 import { ofOrganization, recordOf } from '#server/core/records.ts';
 import { forbidden, Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import { endMembership } from '#server/domains/people/public/end-membership.ts';
+import { giveRole } from '#server/domains/people/public/members.ts';
 import { waitingForFirstSignIn } from '#server/outside/halvo-account/temporary-passwords.ts';
 import type { TeamMember, TeamMembers } from '#shared/records/team.ts';
 import { memberRoleRule, membersQuery } from '#shared/rules/team.ts';
@@ -51,10 +51,7 @@ function changeRole(member: Member, id: string, role: MemberRole): void {
   const { guest, organizationId, role: before } = needChangeable(member, 'member.change_role', id, role);
   if (guest) throw new Refusal(422, 'guest', 'Guests have no role. Invite them to the team instead.');
   if (before === 'owner' && role !== 'owner') needOtherOwner(organizationId, id);
-  update('memberships', { role }, sql`id = ${id}`);
-  // What they may see and do is different now, on the pages that are open too.
-  resetPages({ membershipIds: [id] });
-  emit({ organizationId }, { type: 'people' });
+  giveRole(organizationId, id, role);
 }
 
 /**

@@ -40,7 +40,7 @@ test('a ticket is seen by those who see its mailbox and by those who were let in
     [makeTicket(organizationId, { mailboxId: directors }), ['chosen', 'letIn']],
     [makeTicket(organizationId, { mailboxId: removed }), ['chosen']],
   ];
-  const ticketId = tickets[3]?.[0];
+  const ticketId = tickets[3]?.[0] ?? '';
   const { membershipId } = people.letIn;
   write(() => insert('ticketGuests', { ticketId, membershipId, organizationId, at: now() }));
 

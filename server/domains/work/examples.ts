@@ -11,7 +11,7 @@ export const examples: Examples = {
       write(() => insert('tasks', { id, organizationId, title: 'Buy tea', ...people, createdAt: now() }));
       return id;
     },
-    '/tasks/:task/steps/:step': ({ organizationId }, { task }) => {
+    '/tasks/:task/steps/:step': ({ organizationId }, { task = '' }) => {
       const id = randomUUID();
       write(() => insert('taskSteps', { id, organizationId, taskId: task, text: 'Green tea' }));
       return id;

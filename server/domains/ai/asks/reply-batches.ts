@@ -6,7 +6,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
-import { all, get, insert, run, sql, update, type Value, write } from '#server/core/database.ts';
+import { all, type Columns, get, insert, run, sql, update, write } from '#server/core/database.ts';
 import { recordOf } from '#server/core/records.ts';
 import { needQimo } from '#server/domains/qimo/public/access.ts';
 import { callOff, engineWork, startWork } from '#server/domains/qimo/public/work.ts';
@@ -53,7 +53,7 @@ export const ownBatch = recordOf<Batch>(
 
 type Drafting = { batchId: string; place: number; ticketId: string; words: string | null };
 
-const change = ({ batchId, place }: Drafting, columns: Record<string, Value>) =>
+const change = ({ batchId, place }: Drafting, columns: Columns<'replyBatchItems'>) =>
   update('replyBatchItems', columns, sql`batchId = ${batchId} and place = ${place}`);
 
 const drafting = engineWork(

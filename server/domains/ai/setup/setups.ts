@@ -5,7 +5,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
-import { all, get, insert, run, sql, update, type Value, write } from '#server/core/database.ts';
+import { all, type Columns, get, insert, run, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { ofOrganization, recordOf } from '#server/core/records.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
@@ -141,7 +141,7 @@ const tellManagers = (organizationId: string) =>
 /** Part of a write. */
 export function changeSetup(
   { id, organizationId }: Pick<SetupRow, 'id' | 'organizationId'>,
-  columns: Record<string, Value>,
+  columns: Columns<'qimoSetups'>,
 ): void {
   update('qimoSetups', columns, sql`id = ${id}`);
   tellManagers(organizationId);

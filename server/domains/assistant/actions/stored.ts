@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
-import { all, anyOf, get, insert, sql, update } from '#server/core/database.ts';
+import { all, anyOf, type Columns, get, insert, sql, update } from '#server/core/database.ts';
 import { recordOf } from '#server/core/records.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import type { ActionResult, SibboAction } from '#shared/records/sibbo.ts';
@@ -127,7 +127,7 @@ export function needProposed({ status, reachedAt }: ActionRow): void {
   }
 }
 
-export type Change = Partial<Record<keyof ActionRow, string | null>>;
+export type Change = Columns<'sibboActions'>;
 
 /** Part of a write. */
 export function change({ membershipId }: Member, id: string, columns: Change): void {

@@ -1,20 +1,18 @@
 import { randomUUID } from 'node:crypto';
 import { now } from '#server/core/clock.ts';
-import { insert, type Value, write } from '#server/core/database.ts';
+import { type Columns, insert, write } from '#server/core/database.ts';
 import type { openTestServer } from '#server/core/testing.ts';
 import type { SentMessage } from '#shared/records/chat.ts';
 import { addMessage } from './add-message.ts';
 
-type Columns = Record<string, Value>;
-
 /** A channel unless told otherwise. */
 export function makeConversation(
   members: readonly { membershipId: string; organizationId: string }[],
-  conversation: Columns = {},
-  membership: Columns = {},
+  conversation: Columns<'conversations'> = {},
+  membership: Columns<'conversationMembers'> = {},
 ): string {
   const id = randomUUID();
-  const organizationId = members[0]?.organizationId;
+  const organizationId = members[0]?.organizationId ?? '';
   write(() => {
     insert('conversations', { id, organizationId, kind: 'channel', createdAt: now(), ...conversation });
     for (const { membershipId } of members) {

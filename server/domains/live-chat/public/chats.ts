@@ -105,11 +105,8 @@ export function sayAsQimo(
   const messageId = sayInChat(ticketId, text);
   if (choices.length > 0) {
     const chat = get<Chat>(sql`select organizationId from tickets where id = ${ticketId}`);
-    insert('visitorChoices', {
-      messageId,
-      organizationId: chat?.organizationId,
-      choices: JSON.stringify(choices),
-    });
+    const { organizationId = '' } = chat ?? {};
+    insert('visitorChoices', { messageId, organizationId, choices: JSON.stringify(choices) });
   }
   return messageId;
 }

@@ -5,7 +5,7 @@
 import { randomBytes, randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
-import { all, get, insert, run, sql, update, type Value } from '#server/core/database.ts';
+import { all, type Columns, get, insert, run, sql, update } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { notify } from '#server/core/notify.ts';
 import { forbidden, Refusal } from '#server/core/refusal.ts';
@@ -174,12 +174,12 @@ const SETTINGS = sql`signature, assignment, housekeeping, acknowledgement`;
 
 function takePlaceOf(former: string, id: string): void {
   const { forwardTo, ...columns } =
-    get<Record<string, Value>>(
+    get<Columns<'mailboxes'>>(
       sql`select name, address, inbound, connection, consentId, imap, smtp, maxEmailBytes, forwardTo, addedById, createdAt
           from mailboxes where id = ${id}`,
     ) ?? {};
-  const set = get<Record<string, Value>>(sql`select ${SETTINGS} from mailboxes where id = ${id}`) ?? {};
-  const settings = Object.fromEntries(Object.entries(set).filter(([, value]) => value !== null));
+  const set = get<Columns<'mailboxes'>>(sql`select ${SETTINGS} from mailboxes where id = ${id}`) ?? {};
+  const settings: typeof set = Object.fromEntries(Object.entries(set).filter(([, value]) => value !== null));
   update(
     'mailboxes',
     { removedAt: now(), consentId: null, imap: null, smtp: null, forwardTo: null },

@@ -1,7 +1,7 @@
 /**
  * The mail servers of a mailbox, and what lets us in there. Passwords are sealed, and nothing but this file opens them.
  */
-import { get, insert, run, sql, update } from '#server/core/database.ts';
+import { type Columns, get, insert, run, sql, update } from '#server/core/database.ts';
 import { seal, unseal } from '#server/core/secrets.ts';
 import { forgetTokens } from '#server/domains/consents/public/tokens.ts';
 import type { Mailbox, MailServerSettings } from '#shared/records/mailboxes.ts';
@@ -17,7 +17,8 @@ export function saveMailServer(mailboxId: string, way: MailWay, login: PasswordL
   run(sql`delete from mailPasswords where mailboxId = ${mailboxId} and way = ${way}`);
   if (login) insert('mailPasswords', { mailboxId, way, sealed: seal(login.password) });
   const settings = login && { ...login, password: undefined };
-  update('mailboxes', { [way]: settings && JSON.stringify(settings) }, sql`id = ${mailboxId}`);
+  const columns: Columns<'mailboxes'> = { [way]: settings && JSON.stringify(settings) };
+  update('mailboxes', columns, sql`id = ${mailboxId}`);
 }
 
 type Row = Record<MailWay, string | null> & {

@@ -1,7 +1,7 @@
 /** Makes mailboxes for tests; everyone on the team sees them unless `people` are chosen. */
 import { randomUUID } from 'node:crypto';
 import { now } from '#server/core/clock.ts';
-import { insert, type Value, write } from '#server/core/database.ts';
+import { type Columns, insert, write } from '#server/core/database.ts';
 import type { Folder } from '../reading/places.ts';
 import { takeIn } from '../reading/take-in.ts';
 import type { Receiver } from './incoming-mail.ts';
@@ -9,7 +9,7 @@ import type { Receiver } from './incoming-mail.ts';
 export function makeMailbox(
   organizationId: string,
   people?: readonly { membershipId: string }[],
-  columns: Record<string, Value> = {},
+  columns: Columns<'mailboxes'> = {},
 ): string {
   const id = randomUUID();
   const access = people ? 'chosen' : 'team';

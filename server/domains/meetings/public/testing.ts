@@ -1,16 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import { now } from '#server/core/clock.ts';
-import { insert, type Value, write } from '#server/core/database.ts';
+import { type Columns, insert, write } from '#server/core/database.ts';
 import type { NumberCheck, SummaryBody } from '#shared/records/meetings.ts';
 import { meetingAnnouncementText } from '#shared/vocabulary/meetings.ts';
 
 type Host = { organizationId: string; membershipId: string };
 
 /** A meeting that is being recorded, unless told otherwise. */
-export function makeMeeting(
-  { organizationId, membershipId }: Host,
-  more: Record<string, Value> = {},
-): string {
+export function makeMeeting({ organizationId, membershipId }: Host, more: Columns<'meetings'> = {}): string {
   const id = randomUUID();
   const at = now();
   const common = { organizationId, hostId: membershipId, announcement: meetingAnnouncementText };

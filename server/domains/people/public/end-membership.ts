@@ -1,6 +1,6 @@
 import { tellOfEnd } from '#server/core/areas.ts';
 import { now } from '#server/core/clock.ts';
-import { all, get, sql, whenWritten, write } from '#server/core/database.ts';
+import { all, get, run, type Sql, sql, whenWritten, write } from '#server/core/database.ts';
 import { closeStreamsOf } from '#server/core/event-streams.ts';
 import { emit } from '#server/core/live-events.ts';
 import { leaveWork } from './left-work.ts';
@@ -17,15 +17,27 @@ export function endMembership(membershipId: string): boolean {
     );
     if (!ended) return false;
     const { organizationId, userId } = ended;
-    const sessions = all<{ id: string }>(
-      sql`update sessions set organizationId = null
-          where userId = ${userId} and organizationId = ${organizationId} returning id`,
-    );
-    // Before anything is told: their open pages ask again, and learn that they have to choose another organization.
-    whenWritten(() => sessions.forEach(({ id }) => closeStreamsOf(id)));
+    // Before anything is told.
+    leavePages(sql`userId = ${userId} and organizationId = ${organizationId}`);
     if (!ended.guest) leaveWork(membershipId, organizationId);
     tellOfEnd('membership', { organizationId, membershipId });
     emit({ organizationId }, { type: 'people' });
     return true;
   });
+}
+
+/** Part of the write that ends an organization: nobody is in it any more. */
+export function endAllMemberships(organizationId: string): void {
+  run(
+    sql`update memberships set leftAt = ${now()} where organizationId = ${organizationId} and leftAt is null`,
+  );
+  leavePages(sql`organizationId = ${organizationId}`);
+}
+
+/** The open pages of these sessions ask again, and learn that they have to choose another organization. */
+function leavePages(which: Sql): void {
+  const sessions = all<{ id: string }>(
+    sql`update sessions set organizationId = null where ${which} returning id`,
+  );
+  whenWritten(() => sessions.forEach(({ id }) => closeStreamsOf(id)));
 }

@@ -1,7 +1,8 @@
-import { all, anyOf, type Sql, sql } from '#server/core/database.ts';
+import { all, anyOf, type Sql, sql, update } from '#server/core/database.ts';
+import { emit, resetPages } from '#server/core/live-events.ts';
 import { permissionsOf } from '#server/core/permissions.ts';
 import { Refusal } from '#server/core/refusal.ts';
-import { MEMBER_ROLES, type Permission } from '#shared/vocabulary/membership.ts';
+import { MEMBER_ROLES, type MemberRole, type Permission } from '#shared/vocabulary/membership.ts';
 
 /** The name of somebody who is on the team or was, in a statement: `${memberName(sql`authorId`)} as author`. */
 export const memberName = (membershipId: Sql): Sql =>
@@ -20,6 +21,14 @@ export function namedMembers(
           join members on members.id = value join users on users.id = userId
         where organizationId = ${organizationId} order by key`,
   );
+}
+
+/** Part of a write. */
+export function giveRole(organizationId: string, membershipId: string, role: MemberRole): void {
+  update('memberships', { role }, sql`id = ${membershipId}`);
+  // What they may see and do is different now, on the pages that are open too.
+  resetPages({ membershipIds: [membershipId] });
+  emit({ organizationId }, { type: 'people' });
 }
 
 const notOnTheTeam = (field: string) =>

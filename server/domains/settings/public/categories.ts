@@ -61,7 +61,7 @@ export const categoryRoutes = [
 ];
 
 /** Part of a write. */
-export function addCategory(organizationId: string, category: NewCategory): string {
+export function addCategory(organizationId: string, category: Pick<NewCategory, 'name' | 'color'>): string {
   const id = randomUUID();
   insert('categories', { id, organizationId, ...category, position: placeAtEnd(table, organizationId) });
   return id;

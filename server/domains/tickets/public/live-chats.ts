@@ -1,6 +1,6 @@
 /** The tickets of chats on an organization's website. Everything here is part of a write. */
 import { now } from '#server/core/clock.ts';
-import { get, sql, update } from '#server/core/database.ts';
+import { anyOf, get, sql, update } from '#server/core/database.ts';
 import { notify } from '#server/core/notify.ts';
 import type { ChatHandOver, Ticket } from '#shared/records/tickets.ts';
 import { subjectOf, tellTeam, wroteJustNow } from '../messages/customer-news.ts';
@@ -12,6 +12,11 @@ import { openTicket } from '../ticket/open-ticket.ts';
 
 /** A visitor whose page has told nothing for so long has left. Open pages tell it more often. */
 export const VISITOR_ONLINE_MS = 60_000;
+
+/** Their pages have told so just now. Nobody's page is told: it happens all the time. */
+export function visitorsAreHere(ticketIds: readonly string[]): void {
+  update('tickets', { visitorSeenAt: now() }, sql`id in ${anyOf(ticketIds)}`);
+}
 
 type VisitorMessage = {
   text: string;

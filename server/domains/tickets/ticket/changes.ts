@@ -1,7 +1,7 @@
 /** Every change of a ticket goes through here, so that the pages that show it hear of it. */
 import { fromAreas } from '#server/core/areas.ts';
 import { now } from '#server/core/clock.ts';
-import { all, anyOf, sql, update, type Value, whenWritten } from '#server/core/database.ts';
+import { all, anyOf, sql, update, whenWritten } from '#server/core/database.ts';
 import { type Audience, emit } from '#server/core/live-events.ts';
 import type { Priority, TicketStatus } from '#shared/vocabulary/tickets.ts';
 import { audienceOf } from '../public/access.ts';
@@ -32,7 +32,7 @@ export type TicketColumns = {
 
 /** Part of a write. */
 export function changeTicket(id: string, columns: Partial<TicketColumns>): void {
-  update('tickets', { ...columns, changedAt: now() } satisfies Record<string, Value>, sql`id = ${id}`);
+  update('tickets', { ...columns, changedAt: now() }, sql`id = ${id}`);
   tellOfTicket(id);
 }
 

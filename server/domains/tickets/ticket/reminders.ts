@@ -22,12 +22,12 @@ export const remindersOf = (ticketId: string, membershipId: string): TicketRemin
 /** Part of a write. Answers false where there is one for that time already. */
 export function addReminder(ticketId: string, membershipId: string, time: string): boolean {
   const at = new Date(time).toISOString();
-  if (remindersOf(ticketId, membershipId).some((known) => known.at === at)) return false;
-  const id = randomUUID();
   const ticket = get<{ organizationId: string }>(
     sql`select organizationId from tickets where id = ${ticketId}`,
   );
-  insert('ticketReminders', { id, ticketId, membershipId, organizationId: ticket?.organizationId, at });
+  if (!ticket || remindersOf(ticketId, membershipId).some((known) => known.at === at)) return false;
+  const id = randomUUID();
+  insert('ticketReminders', { id, ticketId, membershipId, ...ticket, at });
   schedule(reminderIsDue, at, { id });
   tellOfTicket(ticketId);
   return true;
