@@ -36,6 +36,25 @@ const noRulesAtStart = {
   allowTypeImports: true,
   message: 'Request rules bring the validator with them: import them with import() where they are needed.',
 };
+const noPortals = {
+  regex: '^react-dom$',
+  importNames: ['createPortal'],
+  message: 'Draw it with <BesidePage> of the kit.',
+};
+
+/** Ways around a helper, which forget what it thinks of. */
+const notByHand = (message: string, object: string | undefined, ...properties: string[]) =>
+  properties.map((property) => ({ ...(object && { object }), property, message }));
+const inFormat = 'Put times and numbers into words with web/foundation/format.ts.';
+const onPages = [
+  ...notByHand(inFormat, 'Intl', 'DateTimeFormat', 'NumberFormat', 'RelativeTimeFormat', 'ListFormat'),
+  ...notByHand(inFormat, undefined, 'toLocaleString', 'toLocaleDateString', 'toLocaleTimeString'),
+];
+const onServer = [
+  ...notByHand('Take now() of server/core/clock.ts: tests move it.', 'Date', 'now'),
+  ...notByHand('What can be set from outside stands in server/core/settings.ts.', 'process', 'env'),
+];
+const keptOnDevice = 'Take keptRecord, keptList or unsentStore: what they keep goes when somebody signs out.';
 
 /** Folders of a feature that stand on each other: each uses those before it, never those after it. */
 const layers = {
@@ -72,7 +91,7 @@ const layers = {
   ],
 };
 
-const forFeatures = [otherRoomByPath, noServer, noShell, noFeatureInsides, noRulesAtStart];
+const forFeatures = [otherRoomByPath, noServer, noShell, noFeatureInsides, noRulesAtStart, noPortals];
 
 const restrict = (...patterns: object[]): DummyRuleMap => ({
   'no-restricted-imports': ['error', { patterns }],
@@ -133,7 +152,7 @@ export default defineConfig({
       files: ['web/foundation/**'],
       rules: restrict(otherRoomByPath, noServer, noShell, noFeatures, noRulesAtStart),
     },
-    { files: ['web/shell/**'], rules: restrict(otherRoomByPath, noServer, noRulesAtStart) },
+    { files: ['web/shell/**'], rules: restrict(otherRoomByPath, noServer, noRulesAtStart, noPortals) },
     {
       files: [`web/{${features.replaceAll('|', ',')}}/**`],
       rules: restrict(...forFeatures),
@@ -161,6 +180,22 @@ export default defineConfig({
           message: 'Reach another area by its name: #server/domains/….',
         },
       ),
+    },
+    {
+      files: ['web/**'],
+      excludeFiles: ['web/foundation/{format.ts,device/**}', '**/*.test.*', '**/testing.*'],
+      rules: {
+        'no-restricted-properties': ['error', ...onPages],
+        'no-restricted-globals': [
+          'error',
+          ...['localStorage', 'sessionStorage'].map((name) => ({ name, message: keptOnDevice })),
+        ],
+      },
+    },
+    {
+      files: ['server/{domains,outside}/**'],
+      excludeFiles: ['**/*.test.*'],
+      rules: { 'no-restricted-properties': ['error', ...onServer] },
     },
     {
       files: ['src/**'],

@@ -1,4 +1,4 @@
-import { currentLanguage } from '#web/foundation/words.ts';
+import { monthText } from '#web/foundation/format.ts';
 
 /** As `2027-01-31`, by the clock on the person's wall. */
 export const dayText = (date: Date): string =>
@@ -11,14 +11,6 @@ export function calendarMonthChoices(today: Date): { start: string; name: string
   const [year, month] = [today.getFullYear(), today.getMonth()];
   return [today, new Date(year, month + 1, 1), new Date(year, month + 2, 1)].map((day) => ({
     start: dayText(day),
-    name: monthName(day),
+    name: monthText(day),
   }));
-}
-
-function monthName(day: Date): string {
-  try {
-    return new Intl.DateTimeFormat(currentLanguage(), { month: 'long', year: 'numeric' }).format(day);
-  } catch {
-    return dayText(day).slice(0, 7);
-  }
 }

@@ -8,6 +8,7 @@ import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
 import { usePeople, useStillThere } from '#web/foundation/queries.ts';
+import { ownTimeZone } from '#web/foundation/time-zones.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
@@ -17,7 +18,7 @@ import { BegunEarlier, tooLong, useUnsentForm } from '#web/foundation/unsent-for
 import { translate } from '#web/foundation/words.ts';
 import style from './calendar.module.css';
 import { usualTimes } from './calendar-start.ts';
-import { makeEvent, ownTimeZone } from './queries.ts';
+import { makeEvent } from './queries.ts';
 
 type NewEventFormProps = { conversation: Conversation; title: string; onDone: () => void };
 

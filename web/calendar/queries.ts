@@ -10,6 +10,7 @@ import type { Attempt } from '#shared/vocabulary/attempts.ts';
 import { CALENDAR_PAGES, type CalendarProvider, type CalendarRange } from '#shared/vocabulary/calendars.ts';
 import { apiRequest, LONG_PATIENCE_MS, queryString, readList } from '#web/foundation/api.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { ownTimeZone } from '#web/foundation/time-zones.ts';
 
 /** Older servers tell of the one at Google alone. */
 type OlderStatus = Omit<CalendarConnection, 'provider'>;
@@ -24,9 +25,6 @@ const calendarQuery = queryOptions({
 });
 /** The person's own calendars, connected or not. */
 export const useCalendarStatus = () => useQuery(calendarQuery);
-
-/** The device's: days begin and end by its clocks. */
-export const ownTimeZone = (): string => Intl.DateTimeFormat().resolvedOptions().timeZone;
 
 const eventsQuery = (range: CalendarRange) =>
   queryOptions({

@@ -49,6 +49,8 @@ const weekdayDateTime = keptDateFormat({
   minute: '2-digit',
 });
 const dayAndMonth = keptDateFormat({ day: 'numeric', month: 'short' });
+const numericDate = keptDateFormat({});
+const monthAndYear = keptDateFormat({ month: 'long', year: 'numeric' });
 const dayOfTheMonth = keptDateFormat({ day: 'numeric' });
 const dayMonthAndYear = keptDateFormat({ day: 'numeric', month: 'short', year: 'numeric' });
 /** Of a day without a clock, which no time zone moves to another one. */
@@ -60,6 +62,7 @@ const oneDecimal = kept((language) => new Intl.NumberFormat(language, { maximumF
 const exactDecimal = kept(
   (language) => new Intl.NumberFormat(language, { minimumFractionDigits: 1, maximumFractionDigits: 1 }),
 );
+const fewDecimals = kept((language) => new Intl.NumberFormat(language, { maximumFractionDigits: 3 }));
 const moneyFormats = kept(() => new Map<string, Intl.NumberFormat>());
 
 export const formatDate = (time: string): string => mediumDate().format(new Date(time));
@@ -94,6 +97,12 @@ export function dayRangeText(from: string, to: string): string {
 
 /** "Mar 3, 2026" */
 export const dayWithYear = (time: string): string => dayMonthAndYear().format(new Date(time));
+
+/** "3/9/2026" */
+export const numericDay = (date: Date): string => numericDate().format(date);
+
+/** "March 2026" */
+export const monthText = (date: Date): string => monthAndYear().format(date);
 
 /** With the month's whole name. */
 export const formatLongDate = (time: string): string => longDate().format(new Date(time));
@@ -151,10 +160,11 @@ export function clockIn(timeZone: string) {
       return new Intl.DateTimeFormat(language, options);
     }
   };
-  const [days, wholeDays, clocks, evenClocks] = [
+  const [days, wholeDays, longDays, clocks, evenClocks] = [
     // The one language that writes 2026-11-03.
     format({ dateStyle: 'short' }, 'sv-SE'),
     format({ weekday: 'long', month: 'long', day: 'numeric' }),
+    format({ month: 'long', day: 'numeric', year: 'numeric' }),
     format({ hour: 'numeric', minute: '2-digit' }),
     format({ hour: '2-digit', minute: '2-digit', hourCycle: 'h23' }),
   ];
@@ -171,6 +181,8 @@ export function clockIn(timeZone: string) {
     day: (time: string) => days.format(Date.parse(time)),
     /** "Tuesday, March 3" */
     wholeDay: (time: string) => wholeDays.format(Date.parse(time)),
+    /** "March 3, 2026" */
+    longDate: (time: string) => longDays.format(Date.parse(time)),
     /** "4:30 PM" */
     time: (time: string) => clocks.format(Date.parse(time)),
     /** "16:30" in every language. */
@@ -220,6 +232,9 @@ export const listText = (names: readonly string[]): string => nameList().format(
 
 /** A whole number, with its digits in groups. */
 export const formatNumber = (number: number): string => wholeNumber().format(number);
+
+/** Of something sold: "1.5". */
+export const quantityText = (quantity: number): string => fewDecimals().format(quantity);
 
 export const countText = (count: number): string => (count > 99 ? '99+' : String(count));
 

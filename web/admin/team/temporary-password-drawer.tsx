@@ -19,6 +19,7 @@ export function TemporaryPasswordDrawer({ shown, onClose }: { shown: ShownPasswo
     () => navigator.clipboard.writeText(temporaryPassword),
     () => toast(inEnglish('Copied')),
   );
+  // oxlint-disable-next-line no-restricted-properties -- the drawer speaks English whatever the language, its date the browser's own
   const until = new Date(temporaryPasswordExpiresAt).toLocaleDateString(undefined, wholeDay);
   return (
     <Drawer

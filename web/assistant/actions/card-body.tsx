@@ -8,13 +8,14 @@ import { type Word, wordKey } from '#shared/words.ts';
 import {
   atNoon,
   moneyText,
+  quantityText,
   shortDateTime,
   shortDayText,
   shortTimeText,
   wholeDayText,
 } from '#web/foundation/format.ts';
 import text from '#web/foundation/look/text.module.css';
-import { currentLanguage, translate, withDots } from '#web/foundation/words.ts';
+import { translate, withDots } from '#web/foundation/words.ts';
 import style from './actions.module.css';
 
 type Body<Kind extends ActionKind> = (card: ActionCards[Kind]) => ReactNode;
@@ -365,6 +366,3 @@ function InvoiceTable({ lines, totals }: Pick<ActionCards['crm.invoice'], 'lines
     </>
   );
 }
-
-const quantityText = (quantity: number): string =>
-  quantity.toLocaleString(currentLanguage(), { maximumFractionDigits: 3 });

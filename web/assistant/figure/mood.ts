@@ -1,5 +1,6 @@
 import type { SibboAnswer, SibboStatus } from '#shared/records/sibbo.ts';
 import { isWithinHours } from '#shared/vocabulary/vavado-hours.ts';
+import { ownTimeZone } from '#web/foundation/time-zones.ts';
 import type { FigureAct } from './acts.ts';
 import type { Face } from './face.ts';
 
@@ -22,7 +23,7 @@ export function isAfterHours(team: Team, moment: Date): boolean {
 }
 
 function isOutside({ hours, timeZone }: Team, moment: Date): boolean {
-  const here = new Intl.DateTimeFormat().resolvedOptions().timeZone;
+  const here = ownTimeZone() || 'UTC';
   try {
     return !isWithinHours(hours ?? USUAL, timeZone ?? here, moment);
   } catch {

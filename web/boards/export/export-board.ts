@@ -2,9 +2,10 @@
 import { aboutPage, boardPeopleNames, type PageDrawing } from '#shared/boards/export/page-picture.ts';
 import { sortPages } from '#shared/boards/items.ts';
 import type { BoardItem } from '#shared/records/boards.ts';
+import { numericDay } from '#web/foundation/format.ts';
 import { sleep } from '#web/foundation/sleep.ts';
 import { UserError } from '#web/foundation/ui/errors.ts';
-import { currentLanguage, translate } from '#web/foundation/words.ts';
+import { translate } from '#web/foundation/words.ts';
 import type { BoardReader } from '../store/state.ts';
 
 /** A page is whole once `page` comes. It is answered as a picture, or kept for the PDF that `title` asks for. */
@@ -45,7 +46,7 @@ async function tellPage(
   }
   const about = aboutPage(board ?? { title: '', namesHidden: true }, sortPages(pages), pageId);
   const website = board?.limits.watermark ? board.limits.website : undefined;
-  const today = new Date().toLocaleDateString(currentLanguage());
+  const today = numericDay(new Date());
   tell({ page: { ...about, names: boardPeopleNames(people), website, today }, isAlone });
 }
 

@@ -4,7 +4,8 @@ import { asReportRow, writesThousandsWithDots } from '#shared/boards/reading/rep
 import { uniqueRowKeys } from '#shared/boards/reports.ts';
 import type { ReportData, ReportStatus } from '#shared/records/boards.ts';
 import { maxReportColumns, maxReportRows } from '#shared/vocabulary/boards.ts';
-import { currentLanguage, translate, unmarked } from '#web/foundation/words.ts';
+import { formatNumber } from '#web/foundation/format.ts';
+import { translate, unmarked } from '#web/foundation/words.ts';
 
 export type TypedTable = {
   columns: ReportData['columns'];
@@ -21,16 +22,14 @@ const FIRST_LINES = 3;
 
 /** With all its digits, and so that it is read again as it was: three digits after a dot may be thousands. */
 function plainNumber(number: number): string {
+  // oxlint-disable-next-line no-restricted-properties -- it stands in a field
   const text = number.toLocaleString('en-US', { useGrouping: false, maximumFractionDigits: 20 });
   return parseNumber(text, true) === number ? text : `${text}0`;
 }
 
 /** Whether `12.000` is twelve thousand: where people write so, or another number here has a decimal comma. */
 const hasDotsInThousands = ({ rows }: TypedTable): boolean =>
-  writesThousandsWithDots(rows.map(({ cells }) => cells.slice(1))) ||
-  new Intl.NumberFormat(currentLanguage())
-    .formatToParts(12_000)
-    .some(({ type, value }) => type === 'group' && value === '.');
+  writesThousandsWithDots(rows.map(({ cells }) => cells.slice(1))) || formatNumber(12_000).includes('.');
 
 const plainText = (cell: string | number | null | undefined): string =>
   typeof cell === 'number' ? plainNumber(cell) : (cell ?? '');

@@ -135,6 +135,7 @@ function chatFor(chats: readonly Conversation[], wishes: readonly (string | null
 
 /** The days are named in the language in use, where the platform knows it. */
 function inMonth(start: string): { start: string; locale?: string } {
+  // oxlint-disable-next-line no-restricted-properties -- the server writes them
   const [locale] = Intl.DateTimeFormat.supportedLocalesOf(currentLanguage());
   return { start, ...(locale && { locale }) };
 }

@@ -1,11 +1,10 @@
 import { Camera, File as FileIcon, Images, Video } from 'lucide-react';
 import { useEffect, useEffectEvent, useId, useRef, useState } from 'react';
-import { createPortal } from 'react-dom';
 import { MAX_MESSAGE_FILES, MAX_VIDEO_BYTES } from '#shared/vocabulary/files.ts';
 import type { PhotoAccess, RecentPhoto } from '#web/foundation/host/phone-host.ts';
 import { nativeHost } from '#web/foundation/host.ts';
 import text from '#web/foundation/look/text.module.css';
-import { besidePage } from '#web/foundation/ui/beside-page.ts';
+import { BesidePage } from '#web/foundation/ui/beside-page.tsx';
 import { Button, PlainButton } from '#web/foundation/ui/button.tsx';
 import { Modal } from '#web/foundation/ui/modal.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -82,109 +81,114 @@ export function AttachSheet({ uploads, onClose }: AttachSheetProps) {
   const waiting = picked.length === 1 ? translate('Getting it ready…') : translate('Getting them ready…');
   const attach =
     picked.length === 1 ? translate('Attach 1 item') : translate('Attach {n} items', { n: picked.length });
-  return createPortal(
-    <Modal
-      open
-      lightly
-      onDismiss={() => {
-        if (!isBusy) onClose();
-      }}
-      labelledBy={titleId}
-      className={style.sheet}
-    >
-      <header>
-        <h2 id={titleId} ref={takeFocus} tabIndex={-1}>
-          {hasRecent ? translate('Photos and videos') : translate('Add to your message')}
-        </h2>
-        {hasRecent && (
-          <PlainButton className={text.link} disabled={isBusy} onClick={() => choose(LIBRARY)}>
-            {translate('View library')}
-          </PlainButton>
-        )}
-      </header>
-      <input
-        ref={chooser}
-        type="file"
-        hidden
-        onChange={({ currentTarget }) => {
-          const files = [...(currentTarget.files ?? [])];
-          currentTarget.value = '';
-          if (files.length === 0) return;
-          uploads.add(files);
-          onClose();
+  return (
+    <BesidePage>
+      <Modal
+        open
+        lightly
+        onDismiss={() => {
+          if (!isBusy) onClose();
         }}
-      />
-      {hasRecent && (
-        <RecentPhotos
-          {...{ access, photos, picked, isBusy }}
-          onCamera={() => choose({ accept: 'image/*,video/*', camera: true })}
-          onAsk={() => void readRecent(true)}
-          onPick={(id) => {
-            if (picked.includes(id)) setPicked(picked.filter((other) => other !== id));
-            else if (picked.length < MAX_MESSAGE_FILES) setPicked([...picked, id]);
+        labelledBy={titleId}
+        className={style.sheet}
+      >
+        <header>
+          <h2 id={titleId} ref={takeFocus} tabIndex={-1}>
+            {hasRecent ? translate('Photos and videos') : translate('Add to your message')}
+          </h2>
+          {hasRecent && (
+            <PlainButton className={text.link} disabled={isBusy} onClick={() => choose(LIBRARY)}>
+              {translate('View library')}
+            </PlainButton>
+          )}
+        </header>
+        <input
+          ref={chooser}
+          type="file"
+          hidden
+          onChange={({ currentTarget }) => {
+            const files = [...(currentTarget.files ?? [])];
+            currentTarget.value = '';
+            if (files.length === 0) return;
+            uploads.add(files);
+            onClose();
           }}
         />
-      )}
-      {access === 'limited' && (
-        <p className={text.muted}>
-          {translate('Showing only the photos you allowed Halvo Varno to see. View library has all of them.')}
-        </p>
-      )}
-      {access === 'failed' && (
-        <p className={text.muted}>
-          {translate('Recent photos could not be shown. View library still works.')}
-        </p>
-      )}
-      <div className={style.ways}>
-        {!hasRecent && (
-          <>
-            <Button
-              variant="secondary"
-              icon={<Camera />}
-              onClick={() => choose({ accept: 'image/*', camera: true })}
-            >
-              {translate('Take photo')}
-            </Button>
-            <Button
-              variant="secondary"
-              icon={<Video />}
-              onClick={() => choose({ accept: 'video/*', camera: true })}
-            >
-              {translate('Record video')}
-            </Button>
-            <Button variant="secondary" icon={<Images />} onClick={() => choose(LIBRARY)}>
-              {translate('Photos and videos')}
-            </Button>
-          </>
+        {hasRecent && (
+          <RecentPhotos
+            {...{ access, photos, picked, isBusy }}
+            onCamera={() => choose({ accept: 'image/*,video/*', camera: true })}
+            onAsk={() => void readRecent(true)}
+            onPick={(id) => {
+              if (picked.includes(id)) setPicked(picked.filter((other) => other !== id));
+              else if (picked.length < MAX_MESSAGE_FILES) setPicked([...picked, id]);
+            }}
+          />
         )}
-        <Button
-          variant="secondary"
-          icon={<FileIcon />}
-          disabled={isBusy}
-          onClick={() => choose({ several: true })}
-        >
-          {translate('Upload a file')}
-        </Button>
-      </div>
-      {error && (
-        <p role="alert" className={style.bad}>
-          {error}
-        </p>
-      )}
-      {picked.length > 0 && (
-        <Button block size="lg" busy={isBusy} onClick={() => void attachPicked()}>
-          {isBusy ? progress || waiting : attach}
-        </Button>
-      )}
-      {isBusy && nativeHost?.cancelVideo && (
-        <button type="button" className={text.link} onClick={() => nativeHost?.cancelVideo?.()}>
-          {translate('Cancel')}
-        </button>
-      )}
-      {picked.length === MAX_MESSAGE_FILES && (
-        <p className={text.muted}>{translate('Up to {n} files in one message.', { n: MAX_MESSAGE_FILES })}</p>
-      )}
-    </Modal>,
-    besidePage(),
+        {access === 'limited' && (
+          <p className={text.muted}>
+            {translate(
+              'Showing only the photos you allowed Halvo Varno to see. View library has all of them.',
+            )}
+          </p>
+        )}
+        {access === 'failed' && (
+          <p className={text.muted}>
+            {translate('Recent photos could not be shown. View library still works.')}
+          </p>
+        )}
+        <div className={style.ways}>
+          {!hasRecent && (
+            <>
+              <Button
+                variant="secondary"
+                icon={<Camera />}
+                onClick={() => choose({ accept: 'image/*', camera: true })}
+              >
+                {translate('Take photo')}
+              </Button>
+              <Button
+                variant="secondary"
+                icon={<Video />}
+                onClick={() => choose({ accept: 'video/*', camera: true })}
+              >
+                {translate('Record video')}
+              </Button>
+              <Button variant="secondary" icon={<Images />} onClick={() => choose(LIBRARY)}>
+                {translate('Photos and videos')}
+              </Button>
+            </>
+          )}
+          <Button
+            variant="secondary"
+            icon={<FileIcon />}
+            disabled={isBusy}
+            onClick={() => choose({ several: true })}
+          >
+            {translate('Upload a file')}
+          </Button>
+        </div>
+        {error && (
+          <p role="alert" className={style.bad}>
+            {error}
+          </p>
+        )}
+        {picked.length > 0 && (
+          <Button block size="lg" busy={isBusy} onClick={() => void attachPicked()}>
+            {isBusy ? progress || waiting : attach}
+          </Button>
+        )}
+        {isBusy && nativeHost?.cancelVideo && (
+          <button type="button" className={text.link} onClick={() => nativeHost?.cancelVideo?.()}>
+            {translate('Cancel')}
+          </button>
+        )}
+        {picked.length === MAX_MESSAGE_FILES && (
+          <p className={text.muted}>
+            {translate('Up to {n} files in one message.', { n: MAX_MESSAGE_FILES })}
+          </p>
+        )}
+      </Modal>
+    </BesidePage>
   );
 }

@@ -1,10 +1,9 @@
 import { Link, Scissors, Shrink, X } from 'lucide-react';
 import { type ReactNode, useEffect, useId, useState } from 'react';
-import { createPortal } from 'react-dom';
 import { MAX_VIDEO_BYTES } from '#shared/vocabulary/files.ts';
 import { formatFileSize } from '#web/foundation/format.ts';
 import { classes } from '#web/foundation/look/classes.ts';
-import { besidePage } from '#web/foundation/ui/beside-page.ts';
+import { BesidePage } from '#web/foundation/ui/beside-page.tsx';
 import { Modal } from '#web/foundation/ui/modal.tsx';
 import { translate } from '#web/foundation/words.ts';
 import type { BigVideo, BigVideoAnswer } from '../uploads/upload-list.ts';
@@ -43,54 +42,55 @@ export function BigVideoSheet({ video: { file }, canLink, onChoose }: BigVideoSh
       ? translate('About {size}, 720p, sound kept', { size: formatFileSize(estimateVideoBytes(duration)) })
       : translate('Too long to fit, even smaller. Trim it instead.');
   }
-  return createPortal(
-    <Modal open lightly onDismiss={cancel} labelledBy={titleId} className={style.sheet}>
-      {isTrimming && duration ? (
-        <TrimVideo
-          {...{ address, duration, titleId }}
-          onBack={() => setTrimming(false)}
-          onSend={(range) => onChoose({ kind: 'trim', range })}
-        />
-      ) : (
-        <>
-          <h2 id={titleId} ref={takeFocus} tabIndex={-1}>
-            {translate('This video is {size}. Videos can be up to {limit} MB.', {
-              size: formatFileSize(file.size),
-              limit: MAX_VIDEO_BYTES / 1024 / 1024,
-            })}
-          </h2>
-          <div className={style.choices}>
-            <Choice
-              isMain={fits}
-              disabled={!fits}
-              icon={<Shrink />}
-              title={translate('Send a smaller copy')}
-              text={sizeOfCopy()}
-              onClick={() => onChoose({ kind: 'smaller' })}
-            />
-            {duration && (
+  return (
+    <BesidePage>
+      <Modal open lightly onDismiss={cancel} labelledBy={titleId} className={style.sheet}>
+        {isTrimming && duration ? (
+          <TrimVideo
+            {...{ address, duration, titleId }}
+            onBack={() => setTrimming(false)}
+            onSend={(range) => onChoose({ kind: 'trim', range })}
+          />
+        ) : (
+          <>
+            <h2 id={titleId} ref={takeFocus} tabIndex={-1}>
+              {translate('This video is {size}. Videos can be up to {limit} MB.', {
+                size: formatFileSize(file.size),
+                limit: MAX_VIDEO_BYTES / 1024 / 1024,
+              })}
+            </h2>
+            <div className={style.choices}>
               <Choice
-                isMain={!fits}
-                icon={<Scissors />}
-                title={translate('Trim it')}
-                text={translate('Send only part of the video')}
-                onClick={() => setTrimming(true)}
+                isMain={fits}
+                disabled={!fits}
+                icon={<Shrink />}
+                title={translate('Send a smaller copy')}
+                text={sizeOfCopy()}
+                onClick={() => onChoose({ kind: 'smaller' })}
               />
-            )}
-            {canLink && (
-              <Choice
-                icon={<Link />}
-                title={translate('Send a download link instead')}
-                text={translate('Temporary link')}
-                onClick={() => onChoose({ kind: 'link' })}
-              />
-            )}
-            <Choice icon={<X />} title={translate('Cancel')} onClick={cancel} />
-          </div>
-        </>
-      )}
-    </Modal>,
-    besidePage(),
+              {duration && (
+                <Choice
+                  isMain={!fits}
+                  icon={<Scissors />}
+                  title={translate('Trim it')}
+                  text={translate('Send only part of the video')}
+                  onClick={() => setTrimming(true)}
+                />
+              )}
+              {canLink && (
+                <Choice
+                  icon={<Link />}
+                  title={translate('Send a download link instead')}
+                  text={translate('Temporary link')}
+                  onClick={() => onChoose({ kind: 'link' })}
+                />
+              )}
+              <Choice icon={<X />} title={translate('Cancel')} onClick={cancel} />
+            </div>
+          </>
+        )}
+      </Modal>
+    </BesidePage>
   );
 }
 

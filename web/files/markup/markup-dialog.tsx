@@ -1,5 +1,6 @@
 import { Redo2, Undo2 } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useId, useMemo, useRef, useState } from 'react';
+// oxlint-disable-next-line no-restricted-imports -- the pages of a file have elements of their own
 import { createPortal } from 'react-dom';
 import { useAskBeforeLeaving } from '#web/foundation/device/ask-before-leaving.ts';
 import text from '#web/foundation/look/text.module.css';

@@ -1,6 +1,5 @@
 import { useMutation } from '@tanstack/react-query';
 import { useEffect, useEffectEvent, useId, useState } from 'react';
-import { createPortal } from 'react-dom';
 import { atMost } from '#shared/at-most.ts';
 import type { FileInfo } from '#shared/records/files.ts';
 import { splitFileName } from '#shared/vocabulary/files.ts';
@@ -9,7 +8,7 @@ import text from '#web/foundation/look/text.module.css';
 import { isAskingConsent, needsQimoConsent } from '#web/foundation/qimo-consent.ts';
 import { useStore } from '#web/foundation/store.ts';
 import { useAskToLeave } from '#web/foundation/ui/ask-to-leave.tsx';
-import { besidePage } from '#web/foundation/ui/beside-page.ts';
+import { BesidePage } from '#web/foundation/ui/beside-page.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Loading } from '#web/foundation/ui/loading.tsx';
 import { Modal } from '#web/foundation/ui/modal.tsx';
@@ -132,52 +131,53 @@ export function FileNamesDialog({ uploads, items, context, onClose }: FileNamesD
     if (!isSaving) leaving.close();
   };
   // Outside of the composer's own form.
-  return createPortal(
-    <Modal open onDismiss={close} labelledBy={titleId} className={style.dialog}>
-      <header>
-        <h2 id={titleId}>{translate('Names for your files')}</h2>
-        <p className={text.soft}>
-          {translate(
-            'Check each name and change what you like. Nothing is renamed until you choose Use these names.',
+  return (
+    <BesidePage>
+      <Modal open onDismiss={close} labelledBy={titleId} className={style.dialog}>
+        <header>
+          <h2 id={titleId}>{translate('Names for your files')}</h2>
+          <p className={text.soft}>
+            {translate(
+              'Check each name and change what you like. Nothing is renamed until you choose Use these names.',
+            )}
+          </p>
+          {isBusy && <Loading label={translate('Halvo Qimo is looking at the files…')} />}
+          {!isBusy && asking.error && (
+            <div className={style.failed}>
+              <ErrorNotice error={asking.error} />
+              <Button variant="secondary" size="sm" onClick={() => asking.mutate(drawn)}>
+                {translate('Try again')}
+              </Button>
+            </div>
           )}
-        </p>
-        {isBusy && <Loading label={translate('Halvo Qimo is looking at the files…')} />}
-        {!isBusy && asking.error && (
-          <div className={style.failed}>
-            <ErrorNotice error={asking.error} />
-            <Button variant="secondary" size="sm" onClick={() => asking.mutate(drawn)}>
-              {translate('Try again')}
-            </Button>
-          </div>
-        )}
-        {asking.data?.sample && <b>{translate('Sample names: no engine is set up here.')}</b>}
-      </header>
-      <ul className={style.rows}>
-        {rows.map((row) => (
-          <FileNameRow
-            key={row.key}
-            row={row}
-            isLooking={isBusy}
-            isSaving={isSaving}
-            onType={(stem) => change(row.key, () => ({ stem, isTouched: true }))}
-          />
-        ))}
-      </ul>
-      <footer>
-        <p className={text.muted}>
-          {translate(
-            'The pictures go to third-party AI providers to suggest names. This uses your vavado’s Halvo Qimo allowance.',
-          )}
-        </p>
-        <Button busy={isSaving} disabled={!rows.some(isChanged)} onClick={() => saving.mutate()}>
-          {translate('Use these names')}
-        </Button>
-        <Button variant="secondary" disabled={isSaving} onClick={close}>
-          {translate('Cancel')}
-        </Button>
-      </footer>
-      {leaving.question}
-    </Modal>,
-    besidePage(),
+          {asking.data?.sample && <b>{translate('Sample names: no engine is set up here.')}</b>}
+        </header>
+        <ul className={style.rows}>
+          {rows.map((row) => (
+            <FileNameRow
+              key={row.key}
+              row={row}
+              isLooking={isBusy}
+              isSaving={isSaving}
+              onType={(stem) => change(row.key, () => ({ stem, isTouched: true }))}
+            />
+          ))}
+        </ul>
+        <footer>
+          <p className={text.muted}>
+            {translate(
+              'The pictures go to third-party AI providers to suggest names. This uses your vavado’s Halvo Qimo allowance.',
+            )}
+          </p>
+          <Button busy={isSaving} disabled={!rows.some(isChanged)} onClick={() => saving.mutate()}>
+            {translate('Use these names')}
+          </Button>
+          <Button variant="secondary" disabled={isSaving} onClick={close}>
+            {translate('Cancel')}
+          </Button>
+        </footer>
+        {leaving.question}
+      </Modal>
+    </BesidePage>
   );
 }

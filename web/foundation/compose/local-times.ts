@@ -26,12 +26,3 @@ export function timeWithOffset(day: string, timeOfDay: string): string {
   const sign = minutes < 0 ? '-' : '+';
   return `${onClock}${sign}${digits(Math.floor(distance / 60))}:${digits(distance % 60)}`;
 }
-
-/** `Europe/London`, or nothing where the browser does not tell. */
-export function localTimeZone(): string {
-  try {
-    return new Intl.DateTimeFormat().resolvedOptions().timeZone ?? '';
-  } catch {
-    return '';
-  }
-}

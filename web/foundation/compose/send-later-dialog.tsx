@@ -1,13 +1,14 @@
 import { Clock } from 'lucide-react';
 import { type ReactNode, useId, useState } from 'react';
 import { MESSAGE_TEXT_LIMIT } from '#shared/vocabulary/chat.ts';
+import { ownTimeZone } from '../time-zones.ts';
 import { useAskToLeave } from '../ui/ask-to-leave.tsx';
 import { Button } from '../ui/button.tsx';
 import { Drawer } from '../ui/dialogs.tsx';
 import { TextArea, TextField } from '../ui/fields.tsx';
 import { ErrorNotice } from '../ui/notice.tsx';
 import { translate } from '../words.ts';
-import { dateTimeInputValue, localTimeZone } from './local-times.ts';
+import { dateTimeInputValue } from './local-times.ts';
 import { isValidScheduleTime, quickSendTimes, scheduleBounds } from './schedule-times.ts';
 import style from './send-later-dialog.module.css';
 
@@ -148,6 +149,6 @@ function OpenDialog({
 const atWholeMinute = (time: Date) => new Date(Math.floor(time.getTime() / 60_000) * 60_000);
 
 function timeZoneText(): string {
-  const zone = localTimeZone();
+  const zone = ownTimeZone();
   return zone ? translate('Your time zone: {zone}', { zone }) : translate('Your time zone');
 }

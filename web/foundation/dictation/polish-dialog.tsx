@@ -1,7 +1,7 @@
 import { useMutation } from '@tanstack/react-query';
 import { WandSparkles } from 'lucide-react';
 import { useId, useState } from 'react';
-import { createPortal, flushSync } from 'react-dom';
+import { flushSync } from 'react-dom';
 import {
   POLISH_KIND_LABELS,
   POLISH_KINDS,
@@ -12,7 +12,7 @@ import {
 } from '#shared/vocabulary/dictation.ts';
 import { editBox } from '../compose/edit-box.ts';
 import text from '../look/text.module.css';
-import { besidePage } from '../ui/beside-page.ts';
+import { BesidePage } from '../ui/beside-page.tsx';
 import { Button } from '../ui/button.tsx';
 import { UserError } from '../ui/errors.ts';
 import { RadioChoices, Select } from '../ui/fields.tsx';
@@ -54,52 +54,53 @@ export function PolishDialog({ text: written, as, tone: usual, onPolished, onClo
     if (!isPending) onClose();
   };
   // Outside of the composer's own form.
-  return createPortal(
-    <Modal open onDismiss={close} labelledBy={titleId} className={style.dialog}>
-      <form
-        noValidate
-        onSubmit={(event) => {
-          event.preventDefault();
-          event.stopPropagation();
-          if (!isPending) polishing.mutate();
-        }}
-      >
-        <h2 id={titleId}>{translate('Polish')}</h2>
-        <p className={text.soft}>
-          {translate(
-            'Halvo Qimo fixes the grammar and layout and takes out the “uh”s. It keeps what you said and adds nothing. You read it before it is sent.',
-          )}
-        </p>
-        <RadioChoices
-          legend={translate('Tone')}
-          name={`${titleId}-tone`}
-          value={tone}
-          onChange={setTone}
-          options={POLISH_TONES.map((value) => ({ value, label: translate(POLISH_TONE_LABELS[value]) }))}
-        />
-        <Select
-          label={translate('Kind of message')}
-          value={kind}
-          onChange={({ target }) => setKind(target.value as PolishKind)}
+  return (
+    <BesidePage>
+      <Modal open onDismiss={close} labelledBy={titleId} className={style.dialog}>
+        <form
+          noValidate
+          onSubmit={(event) => {
+            event.preventDefault();
+            event.stopPropagation();
+            if (!isPending) polishing.mutate();
+          }}
         >
-          {POLISH_KINDS.map((value) => (
-            <option key={value} value={value}>
-              {translate(POLISH_KIND_LABELS[value])}
-            </option>
-          ))}
-        </Select>
-        <ErrorNotice error={error} />
-        <div className={style.actions}>
-          <Button type="submit" icon={<WandSparkles />} busy={isPending}>
-            {translate('Polish')}
-          </Button>
-          <Button variant="secondary" disabled={isPending} onClick={close}>
-            {translate('Cancel')}
-          </Button>
-        </div>
-      </form>
-    </Modal>,
-    besidePage(),
+          <h2 id={titleId}>{translate('Polish')}</h2>
+          <p className={text.soft}>
+            {translate(
+              'Halvo Qimo fixes the grammar and layout and takes out the “uh”s. It keeps what you said and adds nothing. You read it before it is sent.',
+            )}
+          </p>
+          <RadioChoices
+            legend={translate('Tone')}
+            name={`${titleId}-tone`}
+            value={tone}
+            onChange={setTone}
+            options={POLISH_TONES.map((value) => ({ value, label: translate(POLISH_TONE_LABELS[value]) }))}
+          />
+          <Select
+            label={translate('Kind of message')}
+            value={kind}
+            onChange={({ target }) => setKind(target.value as PolishKind)}
+          >
+            {POLISH_KINDS.map((value) => (
+              <option key={value} value={value}>
+                {translate(POLISH_KIND_LABELS[value])}
+              </option>
+            ))}
+          </Select>
+          <ErrorNotice error={error} />
+          <div className={style.actions}>
+            <Button type="submit" icon={<WandSparkles />} busy={isPending}>
+              {translate('Polish')}
+            </Button>
+            <Button variant="secondary" disabled={isPending} onClick={close}>
+              {translate('Cancel')}
+            </Button>
+          </div>
+        </form>
+      </Modal>
+    </BesidePage>
   );
 }
 

@@ -1,6 +1,6 @@
 import { useMutation } from '@tanstack/react-query';
 import { useId, useState } from 'react';
-import { createPortal, flushSync } from 'react-dom';
+import { flushSync } from 'react-dom';
 import type { AddedVoiceWord, VoiceWord, VoiceWordScope, VoiceWords } from '#shared/records/voice.ts';
 import { countWholeWord, replaceSelectedWord, replaceWordEverywhere } from '#shared/texts/whole-words.ts';
 import { inEnglish } from '#shared/words.ts';
@@ -8,7 +8,7 @@ import { editBox } from '../compose/edit-box.ts';
 import text from '../look/text.module.css';
 import { useCan } from '../me.tsx';
 import { showAnswer } from '../query-cache.ts';
-import { besidePage } from '../ui/beside-page.ts';
+import { BesidePage } from '../ui/beside-page.tsx';
 import { Button } from '../ui/button.tsx';
 import { RadioChoices, TextField } from '../ui/fields.tsx';
 import { Modal } from '../ui/modal.tsx';
@@ -82,76 +82,77 @@ export function VoiceWordDialog({ start, fixIn, onClose }: VoiceWordDialogProps)
     if (right !== '' && !isBusy) saving.mutate(all);
   };
   // Outside of the composer's own form.
-  return createPortal(
-    <Modal open onDismiss={close} labelledBy={titleId} className={style.dialog}>
-      <form
-        noValidate
-        onSubmit={(event) => {
-          event.preventDefault();
-          event.stopPropagation();
-          save(false);
-        }}
-      >
-        <h2 id={titleId}>{id ? translate('Change a Voice word') : translate('Add to Voice words')}</h2>
-        <TextField
-          {...wordField}
-          autoFocus={start.text === ''}
-          label={translate('Word')}
-          hint={translate('As it should be written.')}
-          value={word}
-          onChange={({ target: { value } }) => setWord(value)}
-        />
-        <TextField
-          {...wordField}
-          autoFocus={start.text !== ''}
-          optional
-          label={translate('Sounds like')}
-          placeholder={translate('For example “P zero four twenty”')}
-          hint={<SoundHint />}
-          value={sounds}
-          onChange={({ target: { value } }) => setSounds(value)}
-        />
-        {id && (
-          <p className={text.soft}>
-            {scope === 'team'
-              ? translate('A team word: used for everyone here.')
-              : translate('One of your words: only for your own dictation.')}
-          </p>
-        )}
-        {!id && manages && (
-          <RadioChoices
-            legend={translate('Add it to')}
-            name={`${titleId}-scope`}
-            value={scope}
-            onChange={setScope}
-            options={[
-              { value: 'mine', label: translate('My words, only for me') },
-              { value: 'team', label: translate('Team words, for everyone here') },
-            ]}
+  return (
+    <BesidePage>
+      <Modal open onDismiss={close} labelledBy={titleId} className={style.dialog}>
+        <form
+          noValidate
+          onSubmit={(event) => {
+            event.preventDefault();
+            event.stopPropagation();
+            save(false);
+          }}
+        >
+          <h2 id={titleId}>{id ? translate('Change a Voice word') : translate('Add to Voice words')}</h2>
+          <TextField
+            {...wordField}
+            autoFocus={start.text === ''}
+            label={translate('Word')}
+            hint={translate('As it should be written.')}
+            value={word}
+            onChange={({ target: { value } }) => setWord(value)}
           />
-        )}
-        <ErrorNotice error={saving.error ?? removing.error} />
-        <div className={style.actions}>
-          <Button type="submit" busy={saving.isPending} disabled={right === '' || isBusy}>
-            {id ? translate('Save') : translate('Add')}
-          </Button>
-          {count > 1 && (
-            <Button variant="secondary" disabled={right === '' || isBusy} onClick={() => save(true)}>
-              {translate('Add and fix all {count}', { count })}
-            </Button>
-          )}
-          <Button variant="secondary" disabled={isBusy} onClick={close}>
-            {translate('Cancel')}
-          </Button>
+          <TextField
+            {...wordField}
+            autoFocus={start.text !== ''}
+            optional
+            label={translate('Sounds like')}
+            placeholder={translate('For example “P zero four twenty”')}
+            hint={<SoundHint />}
+            value={sounds}
+            onChange={({ target: { value } }) => setSounds(value)}
+          />
           {id && (
-            <Button variant="danger" disabled={isBusy} onClick={() => removing.mutate(id)}>
-              {translate('Remove')}
-            </Button>
+            <p className={text.soft}>
+              {scope === 'team'
+                ? translate('A team word: used for everyone here.')
+                : translate('One of your words: only for your own dictation.')}
+            </p>
           )}
-        </div>
-      </form>
-    </Modal>,
-    besidePage(),
+          {!id && manages && (
+            <RadioChoices
+              legend={translate('Add it to')}
+              name={`${titleId}-scope`}
+              value={scope}
+              onChange={setScope}
+              options={[
+                { value: 'mine', label: translate('My words, only for me') },
+                { value: 'team', label: translate('Team words, for everyone here') },
+              ]}
+            />
+          )}
+          <ErrorNotice error={saving.error ?? removing.error} />
+          <div className={style.actions}>
+            <Button type="submit" busy={saving.isPending} disabled={right === '' || isBusy}>
+              {id ? translate('Save') : translate('Add')}
+            </Button>
+            {count > 1 && (
+              <Button variant="secondary" disabled={right === '' || isBusy} onClick={() => save(true)}>
+                {translate('Add and fix all {count}', { count })}
+              </Button>
+            )}
+            <Button variant="secondary" disabled={isBusy} onClick={close}>
+              {translate('Cancel')}
+            </Button>
+            {id && (
+              <Button variant="danger" disabled={isBusy} onClick={() => removing.mutate(id)}>
+                {translate('Remove')}
+              </Button>
+            )}
+          </div>
+        </form>
+      </Modal>
+    </BesidePage>
   );
 }
 

@@ -1,7 +1,7 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { createStore, useStore } from '../store.ts';
-import { besidePage } from './beside-page.ts';
+import { besidePage } from './beside-page.tsx';
 
 /** One in each open dialog, oldest first. */
 const places = createStore<readonly HTMLElement[]>([]);

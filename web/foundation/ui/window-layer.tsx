@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef } fr
 import { createPortal } from 'react-dom';
 import { classes } from '../look/classes.ts';
 import { markPage } from '../look/mark-page.ts';
-import { besidePage } from './beside-page.ts';
+import { besidePage } from './beside-page.tsx';
 import style from './window-layer.module.css';
 
 type WindowLayerProps = {

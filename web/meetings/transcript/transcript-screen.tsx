@@ -15,7 +15,7 @@ import { partsOf } from '#shared/parts-of.ts';
 import type { TranscriptView } from '#shared/records/meetings.ts';
 import type { MomentKind } from '#shared/vocabulary/meetings.ts';
 import { type Word, wordKey } from '#shared/words.ts';
-import { formatNumber } from '#web/foundation/format.ts';
+import { clockIn, formatNumber } from '#web/foundation/format.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import { prefersReducedMotion } from '#web/foundation/look/reduced-motion.ts';
@@ -25,7 +25,7 @@ import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { Loading } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { scrollerOf, useInSight } from '#web/foundation/ui/use-in-sight.ts';
-import { currentLanguage, translate } from '#web/foundation/words.ts';
+import { translate } from '#web/foundation/words.ts';
 import { meetingTranscriptQuery } from '../queries.ts';
 import { type Gap, kindsByLine, type Line, type Row, transcriptRows } from './rows.ts';
 import { asSearched, folded, linesWith, markedPieces, matchesIn, wholeText } from './search.ts';
@@ -57,29 +57,13 @@ const BackButton = ({ onBack }: Pick<ReaderProps, 'onBack'>) => (
   </div>
 );
 
-/** In the time zone of the meeting, or of this device where that is not known. */
-function formatIn(timeZone: string | null, options: Intl.DateTimeFormatOptions) {
-  const make = (more: Intl.DateTimeFormatOptions) =>
-    new Intl.DateTimeFormat(currentLanguage(), { ...options, ...more });
-  let format: Intl.DateTimeFormat;
-  try {
-    format = make(timeZone ? { timeZone } : {});
-  } catch {
-    format = make({});
-  }
-  return (time: string) => format.format(new Date(time));
-}
-
-const CLOCK = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
-
 export function TranscriptReader({ view, at, onBack }: ReaderProps & { view: TranscriptView }) {
   const { meeting, deletedAt, sample, lines } = view;
-  const day = formatIn(meeting.timeZone, { weekday: 'long', month: 'long', day: 'numeric' });
-  const date = formatIn(meeting.timeZone, { month: 'long', day: 'numeric', year: 'numeric' });
+  const { wholeDay, longDate } = clockIn(meeting.timeZone ?? '');
   return (
     <div className={style.transcript}>
       <BackButton onBack={onBack} />
-      <p className={style.day}>{day(meeting.startedAt)}</p>
+      <p className={style.day}>{wholeDay(meeting.startedAt)}</p>
       {sample && (
         <p>
           <Badge tone="peach">{translate('Sample, not real')}</Badge>
@@ -87,7 +71,7 @@ export function TranscriptReader({ view, at, onBack }: ReaderProps & { view: Tra
       )}
       {deletedAt && (
         <p className={text.soft}>
-          {translate('The transcript was deleted on {date}.', { date: date(deletedAt) })}
+          {translate('The transcript was deleted on {date}.', { date: longDate(deletedAt) })}
         </p>
       )}
       {!deletedAt && lines.length === 0 && (
@@ -111,7 +95,7 @@ function SaidLines({ view, at }: { view: TranscriptView; at: number | null }) {
   const [flashing, setFlashing] = useState(at);
   const sought = asSearched(useDeferredValue(words));
 
-  const clock = useMemo(() => formatIn(meeting.timeZone, CLOCK), [meeting.timeZone]);
+  const clock = useMemo(() => clockIn(meeting.timeZone ?? '').time24, [meeting.timeZone]);
   const kinds = useMemo(() => kindsByLine(moments), [moments]);
   const isSearching = sought !== '';
   const whole = useMemo(() => (isSearching ? wholeText(lines) : null), [lines, isSearching]);

@@ -1,6 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect, useEffectEvent, useMemo } from 'react';
-import { createPortal } from 'react-dom';
 import { useNavigate } from 'react-router';
 import type { NotificationSettings } from '#shared/records/notifications.ts';
 import type { PopupCard } from '#shared/records/popups.ts';
@@ -13,7 +12,7 @@ import { useMediaQuery } from '#web/foundation/look/media-query.ts';
 import { isOnScreen } from '#web/foundation/looking.ts';
 import { useMe } from '#web/foundation/me.tsx';
 import { PersonAvatar } from '#web/foundation/people.tsx';
-import { besidePage } from '#web/foundation/ui/beside-page.ts';
+import { BesidePage } from '#web/foundation/ui/beside-page.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { popupActions } from '../cards/popup-actions.ts';
 import type { PopupAvatar } from '../cards/popup-card-view.tsx';
@@ -78,7 +77,11 @@ export function PopupManager() {
   }, [isReady]);
 
   if (!settings) return null;
-  return createPortal(<PageStack settings={settings} isNarrow={isNarrow} />, besidePage());
+  return (
+    <BesidePage>
+      <PageStack settings={settings} isNarrow={isNarrow} />
+    </BesidePage>
+  );
 }
 
 function PageStack({ settings, isNarrow }: { settings: NotificationSettings; isNarrow: boolean }) {

@@ -1,5 +1,6 @@
 import { type Word, wordKey } from '#shared/words.ts';
 import panel from '#web/foundation/look/panel.module.css';
+import { ownTimeZone } from '#web/foundation/time-zones.ts';
 import { TextField } from '#web/foundation/ui/fields.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { Tick } from './choices.tsx';
@@ -27,13 +28,11 @@ function minutesOf(clock: string): number | undefined {
   return hours === undefined || minutes === undefined ? undefined : hours * 60 + minutes;
 }
 
-const ownZone = (): string | undefined => Intl.DateTimeFormat().resolvedOptions().timeZone;
-
 export function QuietHoursSection({ value, change }: SettingsController) {
   const { quiet, quietFrom, quietTo, quietDays, urgentThrough } = value;
   const changeHours = (
     chosen: Partial<Pick<typeof value, 'quiet' | 'quietFrom' | 'quietTo' | 'quietDays'>>,
-  ) => change({ ...chosen, timeZone: ownZone() ?? value.timeZone });
+  ) => change({ ...chosen, timeZone: ownTimeZone() || value.timeZone });
   const changeTime = (end: 'quietFrom' | 'quietTo') => (clock: string) => {
     const minutes = minutesOf(clock);
     if (minutes !== undefined) changeHours({ [end]: minutes });
@@ -78,7 +77,7 @@ export function QuietHoursSection({ value, change }: SettingsController) {
           </fieldset>
           <p role="status" className={style.summary}>
             {summaryOf(quietFrom, quietTo)}
-            <ZoneText zone={value.timeZone ?? ownZone()} />
+            <ZoneText zone={value.timeZone ?? ownTimeZone()} />
           </p>
         </>
       )}

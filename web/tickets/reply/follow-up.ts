@@ -11,9 +11,9 @@ export const USUAL: FollowUp = { text: null };
 export const followUpStore = (writerId: string | undefined, messageId: string): Store<FollowUp> =>
   unsentStore(`recall.${writerId}.${messageId}`, USUAL);
 
+// oxlint-disable-next-line no-restricted-properties -- whatever the sender's own language: the customer reads it
 const inEnglish = new Intl.DateTimeFormat('en', { dateStyle: 'medium', timeStyle: 'short' });
 
-/** In English, whatever the sender's own language: the customer reads it. */
 export function followUpFor({ subject, at, locked }: TicketMessage): string {
   const email = subject ? `my earlier email “${subject}”` : 'my earlier email';
   const sentence = `Please disregard ${email} sent ${inEnglish.format(new Date(at))}. It went out by mistake.`;

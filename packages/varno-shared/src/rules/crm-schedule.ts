@@ -13,7 +13,7 @@ import { z } from 'zod';
 import { DAY_MS } from '../vocabulary/durations.ts';
 import { CALENDAR_SOURCES, sibboAgentLimits as limits } from '../vocabulary/sibbo.ts';
 import { inEnglish } from '../words.ts';
-import { day, id, time, trimmedText, webUrl } from './form.ts';
+import { day, id, text, time, trimmedText, webUrl } from './form.ts';
 import { timeZoneName } from './sibbo-talk.ts';
 
 /** Days as `timeZone` counts them, both included. */
@@ -37,9 +37,7 @@ export const crmEventsQuery = daySpan.extend({ byUserId: id }).refine(isSpan, no
 export const crmBusyQuery = daySpan
   .extend({
     byUserId: id,
-    people: z
-      .string()
-      .max(400)
+    people: text(0, 400)
       .default('')
       .transform((ids) => (ids === '' ? [] : ids.split(',')))
       .pipe(z.array(id).max(limits.calendarWith)),

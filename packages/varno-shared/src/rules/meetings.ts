@@ -149,7 +149,7 @@ export const heardPieceHeaders = z.looseObject({
   [listenSettings.sessionHeader]: listenSession,
   [listenSettings.speakerHeader]: text(1, 120),
   /** As the room calls them, for people whom the server does not know. */
-  'x-speaker-name': z.string().max(3000).default(''),
+  'x-speaker-name': text(0, 3000).default(''),
 });
 export type HeardPieceHeaders = z.output<typeof heardPieceHeaders>;
 

@@ -1,9 +1,10 @@
 import { useQuery } from '@tanstack/react-query';
 import { Pin } from 'lucide-react';
 import type { ChatMessage } from '#shared/records/chat.ts';
+import { dayWithoutYear } from '#web/foundation/format.ts';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { currentLanguage, translate } from '#web/foundation/words.ts';
+import { translate } from '#web/foundation/words.ts';
 import { pinsQuery } from '../../data/queries.ts';
 import { authorName } from '../../public/author-name.ts';
 import style from './about.module.css';
@@ -12,7 +13,6 @@ type PinnedMessagesProps = { conversationId: string; onOpen: (pin: ChatMessage) 
 
 export function PinnedMessages({ conversationId, onOpen }: PinnedMessagesProps) {
   const { data: pins, error } = useQuery(pinsQuery(conversationId));
-  const day = new Intl.DateTimeFormat(currentLanguage(), { month: 'short', day: 'numeric' });
   return (
     <section>
       <h3>
@@ -34,7 +34,7 @@ export function PinnedMessages({ conversationId, onOpen }: PinnedMessagesProps) 
               <button type="button" onClick={() => onOpen(pin)}>
                 <span>
                   <b dir="auto">{authorName(pin)}</b>
-                  <time dateTime={pin.at}>{day.format(new Date(pin.at))}</time>
+                  <time dateTime={pin.at}>{dayWithoutYear(pin.at)}</time>
                 </span>
                 <span dir="auto" className={style.said}>
                   {pinText(pin)}

@@ -1,15 +1,14 @@
 import { LifeBuoy } from 'lucide-react';
-import { createPortal } from 'react-dom';
 import type { RepVisit } from '#shared/records/support-visits.ts';
 import { supportModeLabels } from '#shared/vocabulary/support-visits.ts';
 import { evenTimeText } from '#web/foundation/format.ts';
-import { besidePage } from '#web/foundation/ui/beside-page.ts';
+import { BesidePage } from '#web/foundation/ui/beside-page.tsx';
 import { translate } from '#web/foundation/words.ts';
 import style from './entry.module.css';
 
 /** The code was right: tells so for a moment, before the window opens. */
-export const ConnectingScreen = ({ visit }: { visit: RepVisit }) =>
-  createPortal(
+export const ConnectingScreen = ({ visit }: { visit: RepVisit }) => (
+  <BesidePage>
     <div role="status" aria-live="polite" className={style.connecting}>
       <span aria-hidden="true">
         <i />
@@ -24,6 +23,6 @@ export const ConnectingScreen = ({ visit }: { visit: RepVisit }) =>
           time: evenTimeText(visit.expiresAt),
         })}
       </p>
-    </div>,
-    besidePage(),
-  );
+    </div>
+  </BesidePage>
+);
