@@ -12,6 +12,25 @@
  *   npm run words -- --check               fails when a translation is broken
  *   npm run words -- --complete            fails when a translation is missing, too
  *   npm run words -- --unmarked            fails when a text would stay English in every language
+ *
+ * `web/words/` has a catalogue for each language, one text a row (the English one
+ * is made by each build, and is not in git); `scripts/words/languages/` its rules: terms, marks, settled
+ * wordings, and words that the dictionary lacks.
+ *
+ * - `todo` gives each text with a number, what people take it for, what fills its placeholders and the line it is part of.
+ * - `take` takes lines of a number, a tab and the translation. It refuses what breaks a rule, has no place for a value or is
+ *   misspelt, and says why; take the same file again once it is mended.
+ * - Where an English text changes without `--rename`, its translations are lost.
+ * - What the server says is gathered by itself. What it makes for one reader, such as PDFs and spreadsheets, takes its words from
+ *   the same catalogues: `wordsIn(language)` (`server/core/words.ts`).
+ * - Arabic nouns take another form after 3 to 10, after 11 and after 100: `web/foundation/arabic-nouns.ts` puts it in, and a new
+ *   noun is added there.
+ * - To see the texts where they stand: `VARNO_LANGUAGES="de ar" npx playwright test tests/chat --timeout=900000` after
+ *   `npm run build`. Where a test checks a screen with `expectAccessible`, its texts are exchanged, measured and photographed, as
+ *   wide as the test has them and as on a phone. `sheets` puts the pictures of all such runs together in
+ *   `.cache/languages/sheets/`: `phone-03-de.jpg` shows the same screens as `phone-03-en.jpg`, with a red frame around what does
+ *   not fit. Beside them stand the texts that no test ever showed, and those of the source that nobody marked. Times and names of
+ *   people stay as they are.
  */
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';

@@ -10,6 +10,9 @@ import { translate } from './words.ts';
 /**
  * What somebody fills in on a sheet. The device keeps it until it is sent, so it is there again when the sheet was closed
  * in between. `place` names the sheet and all that it was opened with; `start` follows from that alone.
+ *
+ * An answer can come when they are back and have written on: it clears the form only while that still holds what was sent
+ * (`if (store.get() === submitted) clear()`).
  */
 export function useUnsentForm<Form extends object>(place: string, start: Form) {
   const writer = useMe().me.membership?.id ?? '';

@@ -1,4 +1,15 @@
-/** Every word that pages show, in the person's language. */
+/**
+ * Every word that pages show, in the person's language: `translate('Save')`. Tables of labels hold `wordKey('Save')`. Both take
+ * literal texts only, or the translators would never see them.
+ *
+ * - What stays English in every language, such as names of themes, is marked `inEnglish('…')`.
+ * - What the server says goes through `translateSaid`; messages of request rules are shown as they are. Pages tell answers apart by
+ *   their codes, never by their words.
+ * - A text about a number is two texts: `n === 1 ? translate('1 ticket') : translate('{n} tickets', { n })`.
+ * - Parts of a line are joined by `withDots` and `withCommas`, not in a template: other languages have other marks.
+ * - Where one text means two things, the second has a key of its own: `translate('Open|channel')` reads "Open".
+ * - File names and words that leave the page go through `unmarked`.
+ */
 import {
   isLanguage,
   LANGUAGE_NAMES,

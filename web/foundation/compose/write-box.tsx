@@ -1,3 +1,12 @@
+/**
+ * What longer texts are written with. This folder has its parts, for the composers that are no field of a form.
+ *
+ * - Change a box's text with `editBox`, never by setting its value: the browser's undo goes on working.
+ * - `WriteBox` lets people talk, too; a box of one's own takes the tools of `web/foundation/dictation/` with a `WrittenText`.
+ * - What is not sent yet lives in an `unsentStore`, so that it outlives its page; `wipeDevice` forgets it when somebody signs out.
+ * - A letter draws its text box and nothing else: what stands around it watches a part of the text's store with `useStorePart`,
+ *   such as whether there are words at all. `npm run bench everyday` tells what a letter costs.
+ */
 import { Type } from 'lucide-react';
 import {
   type ClipboardEventHandler,

@@ -1,6 +1,7 @@
 /**
  * What all request rules are made of. A rule is a zod schema: the server applies it to every request, pages
  * only on demand. `z.object` drops the fields it does not list; headers are read with `z.looseObject`.
+ * What pages need at once (lists, labels, limits, plain functions) stands in `vocabulary/`: rules bring the validator with them.
  */
 import { z } from 'zod';
 import { MOST_ATTEMPTS } from '../vocabulary/attempts.ts';

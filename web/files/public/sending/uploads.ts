@@ -1,4 +1,13 @@
-/** The attachments of a composer, from the moment they are chosen until a message carries them. */
+/**
+ * The attachments of a composer, from the moment they are chosen until a message carries them: `useUploads`, with an `AttachButton`
+ * and an `UploadTray`. `large-files.ts` has the ways by which large ones go: in pieces, or as a temporary link.
+ *
+ * `MessageFiles` shows what came, and `FileViewer` opens it over the whole window. What one can do with a file there, each feature
+ * adds in its `in-files.tsx`. Pages are drawn with `openPdf`, `pdfSources` and `createPageStack`, marks on them live in `marks.ts` and
+ * `write-marks.ts`, all in `pages/`: import these on demand, they bring large libraries. One page at a time, with what somebody
+ * points at and draws, is a `SlideView` (`slides/`). What the server shows in a file's place (pictures, films that play everywhere,
+ * PDFs) is made in `server/domains/files/copies/`.
+ */
 import { useMemo, useState, useSyncExternalStore } from 'react';
 import type { FileInfo } from '#shared/records/files.ts';
 import { MAX_EMAIL_FILES_BYTES } from '#shared/vocabulary/files.ts';
