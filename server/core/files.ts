@@ -228,12 +228,15 @@ export async function contentAnswer(
   }
   headers.set('content-length', String(end - start));
   if (asked) headers.set('content-range', `bytes ${start}-${end - 1}/${size}`);
-  const content = StreamOf.from(partOf(path, start, end)) as ReadableStream;
+  const content = StreamOf.from(contentOf(path, start, end)) as ReadableStream;
   return new Response(content, { status: asked ? 206 : 200, headers });
 }
 
-/** Opens the file only when somebody reads: a request may want nothing but the headers. */
-async function* partOf(path: string, start: number, end: number): AsyncGenerator<Uint8Array> {
+/**
+ * What stands in a file, or in a part of it. It is opened only when somebody reads: a request may want nothing but the headers, and
+ * when there is no such file, its reader hears of it and not the whole server.
+ */
+export async function* contentOf(path: string, start = 0, end = Infinity): AsyncGenerator<Uint8Array> {
   if (end > start) yield* createReadStream(path, { start, end: end - 1, highWaterMark: 256 * 1024 });
 }
 

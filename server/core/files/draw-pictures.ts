@@ -3,7 +3,14 @@ import sharp, { type Sharp } from 'sharp';
 import { atMost } from '#shared/at-most.ts';
 import { isHeic, readHeic } from './heic.ts';
 
-const MOST_PIXELS = 50_000_000;
+/** Phones take photos of as many. */
+const MOST_PIXELS = 200_000_000;
+/** In what pages show. Browsers of phones open no larger pictures. */
+const MOST_SHOWN_PIXELS = 50_000_000;
+/** Many phones write small faults into all their photos. Only half a picture is none. */
+const READING = { limitInputPixels: MOST_PIXELS, failOn: 'truncated' } as const;
+/** For whatever would never end. */
+const MOST_SECONDS = 120;
 
 // The library reads many more formats, some of them through code that was never meant for strangers' files.
 sharp.block({ operation: ['VipsForeignLoad'] });
@@ -21,15 +28,25 @@ sharp.cache(false);
 
 /** A file of 50 KB may hold 200 MB of pixels. */
 const inTurn = atMost(2);
-const written = (picture: Sharp): Promise<Uint8Array> => inTurn(() => picture.toBuffer());
+/** Those of iPhones are all in memory at once. They do not wait for what moves, either. */
+const photosInTurn = atMost(1);
+const written = (picture: Sharp): Promise<Uint8Array> =>
+  inTurn(() => picture.timeout({ seconds: MOST_SECONDS }).toBuffer());
+
+/** It takes seconds where others take a moment: what moves, photos of iPhones, and the largest ones. */
+export async function isSlow(path: string): Promise<boolean> {
+  if (await isHeic(path)) return true;
+  const { format, pages = 1, width, height } = await sharp(path, READING).metadata();
+  return (pages > 1 && format !== 'tiff') || width * height > MOST_SHOWN_PIXELS;
+}
 
 /** The picture in the file as a JPEG, upright and without what the camera noted. */
 export const asJpeg = (path: string): Promise<Uint8Array> =>
-  written(sharp(path, { limitInputPixels: MOST_PIXELS }).autoOrient().jpeg({ quality: 85 }));
+  written(sharp(path, READING).autoOrient().jpeg({ quality: 85 }));
 
 /** The middle of the picture in the file, as a square JPEG with sides of so many pixels. */
 export function squarePicture(path: string, side: number): Promise<Uint8Array> {
-  const picture = sharp(path, { limitInputPixels: MOST_PIXELS }).autoOrient().resize(side, side);
+  const picture = sharp(path, READING).autoOrient().resize(side, side);
   return written(picture.flatten({ background: 'white' }).jpeg({ quality: 88 }));
 }
 
@@ -54,11 +71,10 @@ export async function smallPicture(
 export async function shownPicture(
   path: string,
   mostSide: number,
-  mostPixels = MOST_PIXELS,
+  mostPixels = MOST_SHOWN_PIXELS,
 ): Promise<{ kind: 'jpeg' | 'webp'; content: Uint8Array } | undefined> {
   if (await isHeic(path)) {
-    // Its pixels do not wait in memory either.
-    const content = await inTurn(async () => {
+    const content = await photosInTurn(async () => {
       const { data, ...size } = await readHeic(path, MOST_PIXELS);
       const most = Math.min(mostSide, sideWithin(mostPixels, size));
       const photo = fitted(sharp(data, { raw: { ...size, channels: 4 } }).flatten(), most);
@@ -66,14 +82,18 @@ export async function shownPicture(
     });
     return { kind: 'jpeg', content };
   }
-  const options = { limitInputPixels: MOST_PIXELS };
-  const { format, ...size } = await sharp(path, options)
+  const {
+    format,
+    pages = 1,
+    ...size
+  } = await sharp(path, READING)
     .metadata()
-    .catch(() => ({ format: undefined, width: 0, height: 0 }));
+    .catch(() => ({ format: undefined, pages: 1, width: 0, height: 0 }));
   if (!format) return undefined;
   const most = Math.min(mostSide, sideWithin(mostPixels, size));
-  // The pages of a fax are no film.
-  const fitting = fitted(sharp(path, { ...options, animated: format !== 'tiff' }), most);
+  // The pages of a fax are no film, and a long film shows its first picture.
+  const isMoving = format !== 'tiff' && pages * size.width * size.height <= MOST_PIXELS;
+  const fitting = fitted(sharp(path, { ...READING, animated: isMoving }), most);
   return format === 'jpeg'
     ? { kind: 'jpeg', content: await written(fitting.jpeg({ quality: 85 })) }
     : { kind: 'webp', content: await written(fitting.webp({ quality: 85 })) };
@@ -92,7 +112,7 @@ export async function pictureWithin(
   most: number,
   format: 'png' | 'webp' | 'jpeg',
 ): Promise<Uint8Array | undefined> {
-  const given = sharp(path, { limitInputPixels: MOST_PIXELS });
+  const given = sharp(path, READING);
   const { format: found } = await given.metadata().catch(() => ({ format: '' }));
   if (!['png', 'jpeg', 'webp'].includes(found ?? '')) return undefined;
   const smaller = fitted(given, most);

@@ -1,5 +1,4 @@
 import { open } from 'node:fs/promises';
-import { atMost } from '#shared/at-most.ts';
 import { inThread } from '../thread.ts';
 
 type Pixels = { width: number; height: number; data: Uint8Array };
@@ -18,14 +17,10 @@ export async function isHeic(path: string): Promise<boolean> {
   }
 }
 
-const inTurn = atMost(1);
-
 /** Upright. Fails when the file holds no photo, or a larger one. */
 export const readHeic = (path: string, mostPixels: number): Promise<Pixels> =>
-  inTurn(() =>
-    inThread(
-      new URL('heic-worker.ts', import.meta.url),
-      { path, mostPixels },
-      AbortSignal.timeout(PATIENCE_MS),
-    ),
+  inThread(
+    new URL('heic-worker.ts', import.meta.url),
+    { path, mostPixels },
+    AbortSignal.timeout(PATIENCE_MS),
   );

@@ -3,6 +3,7 @@
  * do, and for a minute after that. When the server is gone, it hears of it as `disconnect`.
  */
 import { type ChildProcess, fork } from 'node:child_process';
+import { constants, setPriority } from 'node:os';
 import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
 
 export type Helper<Order> = {
@@ -16,11 +17,13 @@ type Contact<Told> = {
   /** It ended without being told to: what it had to do is not done. */
   whenLost: () => void;
   settings?: Readonly<Record<string, string>>;
+  /** What it does can wait while others want the computer. */
+  isPatient?: boolean;
 };
 
 export function helperProcess<Order extends object, Told>(
   file: URL,
-  { hear, whenLost, settings }: Contact<Told>,
+  { hear, whenLost, settings, isPatient = false }: Contact<Told>,
 ): Helper<Order> {
   let helper: ChildProcess | undefined;
   let resting: NodeJS.Timeout | undefined;
@@ -33,6 +36,10 @@ export function helperProcess<Order extends object, Told>(
       serialization: 'advanced',
       stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
     });
+    // What could not be started has no number.
+    if (isPatient && started.pid !== undefined) {
+      setPriority(started.pid, constants.priority.PRIORITY_BELOW_NORMAL);
+    }
     const leave = () => {
       if (helper !== started) return;
       helper = undefined;

@@ -9,42 +9,55 @@ import type { Drawings, Drawn, Order } from './picture-process.ts';
 
 class Lost extends Error {}
 
-const waiting = new Map<number, { resolve: (picture: unknown) => void; reject: (error: Error) => void }>();
-let lastId = 0;
+type Painter = <Name extends keyof Drawings>(
+  drawing: Name,
+  given: Parameters<Drawings[Name]>,
+) => ReturnType<Drawings[Name]>;
 
-const painter = helperProcess<Order, Drawn>(new URL('picture-process.ts', import.meta.url), {
-  hear: ({ id, picture, failure }) => {
-    const asked = waiting.get(id);
-    waiting.delete(id);
-    if (waiting.size === 0) painter.rest();
-    if (failure === undefined) asked?.resolve(picture);
-    else asked?.reject(new Error(failure));
-  },
-  whenLost: () => {
-    const lost = [...waiting.values()];
-    waiting.clear();
-    for (const { reject } of lost) reject(new Lost('The drawing of pictures broke off.'));
-  },
-  // Where the system knows them: memory is given back at once, not kept for the next picture.
-  settings: { MALLOC_ARENA_MAX: '2', MALLOC_MMAP_THRESHOLD_: '262144', MALLOC_TRIM_THRESHOLD_: '262144' },
-});
-
-function order(drawing: Order['drawing'], given: unknown[]): Promise<unknown> {
-  return new Promise((resolve, reject) => {
-    lastId += 1;
-    waiting.set(lastId, { resolve, reject });
-    painter.order({ id: lastId, drawing, given });
+function startPainter(isPatient: boolean): Painter {
+  const waiting = new Map<number, { resolve: (picture: unknown) => void; reject: (error: Error) => void }>();
+  let lastId = 0;
+  const painter = helperProcess<Order, Drawn>(new URL('picture-process.ts', import.meta.url), {
+    isPatient,
+    hear: ({ id, picture, failure }) => {
+      const asked = waiting.get(id);
+      waiting.delete(id);
+      if (waiting.size === 0) painter.rest();
+      if (failure === undefined) asked?.resolve(picture);
+      else asked?.reject(new Error(failure));
+    },
+    whenLost: () => {
+      const lost = [...waiting.values()];
+      waiting.clear();
+      for (const { reject } of lost) reject(new Lost('The drawing of pictures broke off.'));
+    },
+    // Where the system knows them: memory is given back at once, not kept for the next picture.
+    settings: { MALLOC_ARENA_MAX: '2', MALLOC_MMAP_THRESHOLD_: '262144', MALLOC_TRIM_THRESHOLD_: '262144' },
   });
-}
-
-const drawn =
-  <Name extends keyof Drawings>(drawing: Name) =>
-  (...given: Parameters<Drawings[Name]>) =>
+  const order = (drawing: Order['drawing'], given: unknown[]) =>
+    new Promise((resolve, reject) => {
+      lastId += 1;
+      waiting.set(lastId, { resolve, reject });
+      painter.order({ id: lastId, drawing, given });
+    });
+  return (drawing, given) =>
     order(drawing, given).catch((error: unknown) => {
       // It may have been another picture's fault.
       if (error instanceof Lost) return order(drawing, given);
       throw error;
-    }) as ReturnType<Drawings[Name]>;
+    }) as ReturnType<Drawings[typeof drawing]>;
+}
+
+const paint = startPainter(false);
+/** Nobody's photo waits for what takes seconds. */
+const paintSlowly = startPainter(true);
+
+const drawn =
+  <Name extends keyof Drawings>(drawing: Name) =>
+  async (...given: Parameters<Drawings[Name]>): Promise<Awaited<ReturnType<Drawings[Name]>>> => {
+    const isSlow = await paint('isSlow', [given[0]]).catch(() => false);
+    return await (isSlow ? paintSlowly : paint)(drawing, given);
+  };
 
 const needed = (picture: Promise<Uint8Array>): Promise<Uint8Array> =>
   picture.catch(() => {

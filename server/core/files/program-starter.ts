@@ -17,6 +17,8 @@ export type Order =
       outlives: boolean;
       /** Its output is wanted. */
       isTaken: boolean;
+      /** Of memory; null for as much as it likes. */
+      mostMb: number | null;
     }
   | { id: number; end: true };
 
@@ -29,12 +31,25 @@ export type Told =
 /** How much of a program's complaints is kept: damaged films give reason for millions of them. */
 const MOST_WORDS = 2000;
 
+/**
+ * Begins as a shell that takes on the limit and then becomes the program. Where memory runs out all the same, the system ends it before
+ * it thinks of the server.
+ */
+const LIMIT = (kb: number) =>
+  `ulimit -d ${kb} 2>/dev/null; { echo 1000 >/proc/self/oom_score_adj; } 2>/dev/null; exec "$@"`;
+
+function limited(name: string, parameters: readonly string[], mostMb: number | null): [string, string[]] {
+  // Windows has no such shell.
+  if (mostMb === null || process.platform === 'win32') return [name, [...parameters]];
+  return ['sh', ['-c', LIMIT(mostMb * 1024), 'sh', name, ...parameters]];
+}
+
 const running = new Map<number, { child: ChildProcess; outlives: boolean }>();
 const tell = (told: Told) => process.connected && process.send?.(told);
 
 function start(order: Exclude<Order, { end: true }>) {
-  const { id, name, parameters, folder, env, isAwaited, outlives, isTaken } = order;
-  const child = spawn(name, parameters, {
+  const { id, name, parameters, folder, env, isAwaited, outlives, isTaken, mostMb } = order;
+  const child = spawn(...limited(name, parameters, mostMb), {
     cwd: folder,
     stdio: ['ignore', isTaken ? 'pipe' : 'ignore', 'pipe'],
     // Some programs only start another one that does the work: as a group they end together.

@@ -18,6 +18,14 @@ test('a program may complain a lot and still do its work', async () => {
   await expect(shell('echo Torn. >&2; exit 3', 60_000)).rejects.toThrow('sh failed. Torn.');
 });
 
+test.skipIf(process.platform !== 'linux')('no program takes all the memory that there is', async () => {
+  const options = { most: 60_000, signal: new AbortController().signal, folder: tmpdir() };
+  const take = (bytes: number) =>
+    runProgram(process.execPath, ['--eval', `Buffer.alloc(${bytes}, 1)`], options);
+  await take(1e8);
+  await expect(take(1.6e9)).rejects.toThrow('MEMORY_ALLOCATION');
+});
+
 test('when the server is killed, so are its programs', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'varno-programs-'));
   const script = `import { runProgram } from '${new URL('programs.ts', import.meta.url)}';

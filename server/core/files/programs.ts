@@ -1,4 +1,4 @@
-/** Runs the programs that this server has beside it. They get little of the computer, and no time without end. */
+/** Runs the programs that this server has beside it. They get little of the computer, and neither time nor memory without end. */
 import { access } from 'node:fs/promises';
 import { delimiter, join } from 'node:path';
 import { helperProcess } from './helper-process.ts';
@@ -20,6 +20,9 @@ export async function hasProgram(name: string): Promise<boolean> {
   return isThere;
 }
 
+/** Ordinary documents and films take a third of it; a file made for it takes all that there is. */
+const MOST_MB = 1500;
+
 type RunOptions = {
   /** Milliseconds. */
   most: number;
@@ -27,7 +30,7 @@ type RunOptions = {
   folder: string;
   /** Somebody waits for it, so it gets its full share of the computer. */
   isAwaited?: boolean;
-  /** It goes on when this server is gone, and ends by itself. */
+  /** It goes on when this server is gone, ends by itself, and takes the memory that it needs. */
   outlives?: boolean;
   /** What the program is told through its environment. */
   settings?: Readonly<Record<string, string>>;
@@ -77,7 +80,9 @@ export function runProgram(
     });
     // It finds nothing of ours there, neither settings nor secrets.
     const env = { PATH: process.env.PATH, HOME: folder, TMPDIR: folder, LANG: 'C.UTF-8', ...settings };
-    starter.order({ id, name, parameters, folder, env, isAwaited, outlives, isTaken: take !== undefined });
+    const mostMb = outlives ? null : MOST_MB;
+    const isTaken = take !== undefined;
+    starter.order({ id, name, parameters, folder, env, isAwaited, outlives, isTaken, mostMb });
     if (signal.aborted) end();
   });
 }

@@ -1,21 +1,23 @@
-import { createReadStream } from 'node:fs';
-import { copyFile, mkdir, readFile, writeFile } from 'node:fs/promises';
+import { access, copyFile, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { strFromU8, unzipSync } from 'fflate';
 import { write } from '#server/core/database.ts';
 import { hasProgram, runProgram } from '#server/core/files/programs.ts';
-import { pathOf, type StoredFile, withTemporaryFolder } from '#server/core/files.ts';
+import { contentOf, pathOf, type StoredFile, withTemporaryFolder } from '#server/core/files.ts';
 import { note, onceThereIsRoom } from '#server/core/no-room.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import type { PdfCopy } from '#shared/records/files.ts';
 import { convertedKinds, kindFromName } from '#shared/vocabulary/files.ts';
 import { slideDeckKinds } from '#shared/vocabulary/presentations.ts';
 import { copyOf, keepCopy } from './kept-copies.ts';
+import { isLocked } from './locked.ts';
 import { askForCopy, copyMaker, makingState } from './making.ts';
 import { keepSpeakerNotes, readSpeakerNotes, speakerNotesOf } from './speaker-notes.ts';
 
 const MOST_MS = 5 * 60_000;
+/** Nearly all documents take less, also on a busy computer. */
+export const QUICK_DOCUMENT_MS = 30_000;
 
 /** How far the PDF of a text, a table or slides is. Who asks for the first time has it made. */
 export async function preparePdf(file: StoredFile): Promise<PdfCopy> {
@@ -33,6 +35,9 @@ export async function preparePdf(file: StoredFile): Promise<PdfCopy> {
   }
   write(() => askForCopy(pdf, file.id));
   if (makingState(pdf, file.id) === 'failed') {
+    if (await isLocked(pathOf(file.id))) {
+      throw new Refusal(422, 'locked', 'This file is locked with a password. Download it to open it.');
+    }
     throw new Refusal(422, 'not_shown', 'This file could not be opened. Download it instead.');
   }
   return { status: 'pending' };
@@ -42,29 +47,34 @@ const pdf = copyMaker({
   name: 'pdf',
   program: 'soffice',
   without: 'Texts, tables and slides can only be downloaded: LibreOffice is not installed.',
+  quickMs: QUICK_DOCUMENT_MS,
   make: makePdf,
 });
 
 const underway = new Map<string, Promise<void>>();
 
 /** Also for whoever wants nothing but to read the document. */
-export function makePdf(file: StoredFile, signal: AbortSignal): Promise<void> {
-  const making = underway.get(file.id) ?? convertAndKeep(file, signal);
+export async function makePdf(file: StoredFile, signal: AbortSignal): Promise<void> {
+  const ended = new Promise((resolve) => signal.addEventListener('abort', resolve));
+  // Whoever is at it already may be stopped before it is done.
+  while (underway.has(file.id) && !signal.aborted) {
+    await Promise.race([underway.get(file.id)?.catch(() => {}), ended]);
+  }
+  signal.throwIfAborted();
+  const making = convertAndKeep(file, signal).finally(() => underway.delete(file.id));
   underway.set(file.id, making);
-  return making.finally(() => underway.delete(file.id));
+  await making;
 }
 
 const convertAndKeep = (file: StoredFile, signal: AbortSignal): Promise<void> =>
   withTemporaryFolder(async (folder) => {
     if (copyOf(file.id, 'pdf')) return;
+    const made = await convert(file, 'pdf', folder, signal);
+    // One after the other: each takes the memory of the whole deck.
     const isDeck = slideDeckKinds.includes(kindFromName(file.name));
-    const [made, notes] = await Promise.all([
-      convert(file, 'pdf', folder, signal),
-      isDeck ? notesOf(file, folder, signal) : null,
-    ]);
+    const notes = isDeck ? await notesOf(file, folder, signal) : null;
     if (notes) await note(() => keepSpeakerNotes(file.id, notes));
-    // The program says that all is well even when it could not read the document; then there is nothing to keep.
-    await onceThereIsRoom(() => keepCopy(file, 'pdf', { kind: 'pdf', content: createReadStream(made) }));
+    await onceThereIsRoom(() => keepCopy(file, 'pdf', { kind: 'pdf', content: contentOf(made) }));
   });
 
 /** The PDF has nothing of them. Slides without notes can be shown all the same. */
@@ -80,7 +90,7 @@ async function notesOf(file: StoredFile, folder: string, signal: AbortSignal): P
   }
 }
 
-/** Answers where the document lies in its new form, if it could be read. */
+/** Answers where the document lies in its new form. */
 async function convert(
   file: StoredFile,
   to: 'pdf' | 'odp',
@@ -107,7 +117,12 @@ async function convert(
     document,
   ];
   await runProgram('soffice', parameters, { most: MOST_MS, signal, folder });
-  return join(results, `document.${to}`);
+  const made = join(results, `document.${to}`);
+  // The program says that all is well also when it could not read the document.
+  await access(made).catch(() => {
+    throw new Error('LibreOffice cannot read it.');
+  });
+  return made;
 }
 
 const caution = (name: string, value: string | number) =>

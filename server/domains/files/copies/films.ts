@@ -1,9 +1,8 @@
-import { createReadStream } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { get, insert, sql, update, write } from '#server/core/database.ts';
 import { shownPicture } from '#server/core/files/pictures.ts';
 import { hasProgram, runProgram } from '#server/core/files/programs.ts';
-import { pathOf, type StoredFile, withTemporaryFolder } from '#server/core/files.ts';
+import { contentOf, pathOf, type StoredFile, withTemporaryFolder } from '#server/core/files.ts';
 import { note, onceThereIsRoom } from '#server/core/no-room.ts';
 import type { FileInfo } from '#shared/records/files.ts';
 import { HOUR_MS } from '#shared/vocabulary/durations.ts';
@@ -58,7 +57,7 @@ const copy = copyMaker({
       const film = join(folder, 'film.mp4');
       await run(FILM_MS, ...PLAYABLE, film);
       const made = await filmFacts(film);
-      await onceThereIsRoom(() => keepCopy(file, 'film', { kind: 'mp4', content: createReadStream(film) }));
+      await onceThereIsRoom(() => keepCopy(file, 'film', { kind: 'mp4', content: contentOf(film) }));
       await note(() => update('films', { durationMs: made?.durationMs }, sql`fileId = ${file.id}`));
     }),
 });

@@ -65,6 +65,41 @@ test('nobody waits for all the films of another organization', async () => {
   stop();
 });
 
+test('what takes long holds up nothing else, also of the same organization', async () => {
+  const begun: string[] = [];
+  const ends: (() => void)[] = [];
+  const endless: string[] = [];
+  const maker = copyMaker({
+    name: 'endless',
+    quickMs: 100,
+    make: async ({ id }, signal) => {
+      begun.push(id);
+      if (!endless.includes(id)) return;
+      await new Promise<void>((resolve, reject) => {
+        ends.push(resolve);
+        signal.addEventListener('abort', () => reject(new Error('ended')));
+      });
+    },
+  });
+  const organization = server.organization();
+  endless.push(await newFile(organization), await newFile(organization));
+  write(() => {
+    for (const id of endless) askForCopy(maker, id);
+  });
+  const stop = startMaking();
+  const letter = await newFile(organization);
+  write(() => askForCopy(maker, letter));
+  await expect.poll(() => makingState(maker, letter)).toBe('ready');
+  const [one = '', other = ''] = begun;
+  ends[0]?.();
+  // The other one was stopped for the letter, and is made now.
+  await expect.poll(() => begun).toEqual([one, other, letter, other]);
+  ends[2]?.();
+  await makingSettled();
+  stop();
+  expect([one, other].map((id) => makingState(maker, id))).toEqual(['ready', 'ready']);
+});
+
 test('what no program can make yet goes on waiting for one, and nobody else is kept from theirs', async () => {
   const made: string[] = [];
   const makerWith = (name: string, program: string) =>

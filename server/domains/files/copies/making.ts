@@ -25,6 +25,8 @@ type Maker = {
    * `fileCopies`. Without the program they go on waiting.
    */
   inGoodTime?: () => Sql;
+  /** A file that takes longer than this waits for no other and no other for it: such files have a place of their own, one at a time. */
+  quickMs?: number;
 };
 export type MakingState = 'waiting' | 'ready' | 'failed';
 
@@ -42,11 +44,13 @@ const AT_ONCE = 3;
 const FIRST_LOOK_MS = 60_000;
 const LOOK_MS = 10_000;
 
-type Work = { maker: Maker; organizationId: string; done: Promise<void> };
+type Work = { maker: Maker; organizationId: string; fileId: string; isSlow: boolean; done: Promise<void> };
 const underway = new Set<Work>();
 /** The organizations, whose turn was longest ago first. */
 const turns = new Set<string>();
 let stopping: AbortController | undefined;
+/** Of each maker, the files that took too long beside others, until they are done. */
+const slowFiles = new Map<Maker, Set<string>>();
 
 export function copyMaker(maker: Maker): Maker {
   makers.push(maker);
@@ -104,28 +108,62 @@ export const makingState = ({ name }: Maker, fileId: string): MakingState | unde
 
 function goOn(maker: Maker): void {
   if (!stopping || stopping.signal.aborted) return;
-  const busy = [...underway].filter((work) => work.maker === maker).map((work) => work.organizationId);
-  const next = maker.inGoodTime ? newest(maker, busy.length) : longestWaiting(maker, busy);
+  const works = [...underway].filter((work) => work.maker === maker);
+  const busy = works.filter(({ isSlow }) => !isSlow).map((work) => work.organizationId);
+  const slow = works.some(({ isSlow }) => isSlow)
+    ? undefined
+    : nextSlow(maker, [...(slowFiles.get(maker) ?? [])]);
+  const next = slow ?? (maker.inGoodTime ? newest(maker, busy.length) : longestWaiting(maker, busy));
   if (!next) return;
-  const { organizationId } = next;
-  turns.delete(organizationId);
-  turns.add(organizationId);
-  const done = makeOne(maker, next, stopping.signal).finally(() => {
-    underway.delete(work);
-    goOn(maker);
-  });
-  const work = { maker, organizationId, done };
-  underway.add(work);
+  begin(maker, next, { isSlow: slow !== undefined, ending: stopping.signal });
   goOn(maker);
 }
 
+function begin(maker: Maker, file: Waiting, { isSlow, ending }: { isSlow: boolean; ending: AbortSignal }) {
+  const { id: fileId, organizationId } = file;
+  if (!isSlow) {
+    turns.delete(organizationId);
+    turns.add(organizationId);
+  }
+  const leaving = new AbortController();
+  const makeWay = () => {
+    slowFiles.set(maker, (slowFiles.get(maker) ?? new Set()).add(fileId));
+    // It goes on where it is, if there is no other slow one.
+    if ([...underway].some((other) => other.maker === maker && other.isSlow)) leaving.abort();
+    else work.isSlow = true;
+    goOn(maker);
+  };
+  const timer = isSlow || !maker.quickMs ? undefined : setTimeout(makeWay, maker.quickMs);
+  const done = makeOne(maker, file, AbortSignal.any([ending, leaving.signal])).finally(() => {
+    clearTimeout(timer);
+    underway.delete(work);
+    if (!leaving.signal.aborted) slowFiles.get(maker)?.delete(fileId);
+    goOn(maker);
+  });
+  const work: Work = { maker, organizationId, fileId, isSlow, done };
+  underway.add(work);
+}
+
+const nextSlow = ({ name }: Maker, slow: readonly string[]): Waiting | undefined =>
+  slow.length > 0
+    ? get<Waiting>(
+        sql`select files.*, tries from fileCopies join files on files.id = fileId
+            where copy = ${name} and state = 'waiting' and fileId in ${anyOf(slow)}
+              and fileId not in ${anyOf([...underway].map(({ fileId }) => fileId))}
+            order by askedAt limit 1`,
+      )
+    : undefined;
+
+/** Of the files that wait. */
+const notSlow = (maker: Maker): Sql => sql`fileId not in ${anyOf([...(slowFiles.get(maker) ?? [])])}`;
+
 type Waiting = StoredFile & { tries: number };
 
-const newest = ({ name, inGoodTime }: Maker, underwayNow: number): Waiting | undefined =>
-  inGoodTime && underwayNow === 0
+const newest = (maker: Maker, underwayNow: number): Waiting | undefined =>
+  maker.inGoodTime && underwayNow === 0
     ? get<Waiting>(
         sql`select files.*, tries from fileCopies cross join files on files.id = fileId
-            where copy = ${name} and state = 'waiting' and ${inGoodTime()}
+            where copy = ${maker.name} and state = 'waiting' and ${maker.inGoodTime()} and ${notSlow(maker)}
               and fileId not in (select fileId from fileArrivals)
             order by askedAt desc limit 1`,
       )
@@ -136,15 +174,15 @@ function longestWaiting(maker: Maker, busy: readonly string[]): Waiting | undefi
   if (organizationId === undefined) return undefined;
   return get<Waiting>(
     sql`select files.*, tries from fileCopies join files on files.id = fileId
-        where copy = ${maker.name} and state = 'waiting' and organizationId = ${organizationId}
+        where copy = ${maker.name} and state = 'waiting' and organizationId = ${organizationId} and ${notSlow(maker)}
         order by askedAt limit 1`,
   );
 }
 
-function nextInTurn({ name }: Maker, busy: readonly string[]): string | undefined {
+function nextInTurn(maker: Maker, busy: readonly string[]): string | undefined {
   const waiting = all<{ organizationId: string }>(
     sql`select organizationId from fileCopies join files on files.id = fileId
-        where copy = ${name} and state = 'waiting' and organizationId not in ${anyOf(busy)}
+        where copy = ${maker.name} and state = 'waiting' and organizationId not in ${anyOf(busy)} and ${notSlow(maker)}
         group by organizationId order by min(askedAt)`,
   ).map(({ organizationId }) => organizationId);
   return waiting.find((id) => !turns.has(id)) ?? [...turns].find((id) => waiting.includes(id));

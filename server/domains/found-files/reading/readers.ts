@@ -13,7 +13,13 @@ import { pictureWithin } from '#server/core/files/pictures.ts';
 import { pathOf, type StoredFile, withTemporaryFolder } from '#server/core/files.ts';
 import { note } from '#server/core/no-room.ts';
 import { onLoopback } from '#server/core/settings.ts';
-import { askForCopy, copyMaker, copyOf, makePdf } from '#server/domains/files/public/copies.ts';
+import {
+  askForCopy,
+  copyMaker,
+  copyOf,
+  makePdf,
+  QUICK_DOCUMENT_MS,
+} from '#server/domains/files/public/copies.ts';
 import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { kindFromName, kindGroup, PICTURE_KINDS } from '#shared/vocabulary/files.ts';
 import { fileSearchLimits as limits } from '#shared/vocabulary/sibbo.ts';
@@ -58,6 +64,7 @@ export const waitsToBeRead: Sql = sql`copy like '%words' and state = 'waiting'`;
 copyMaker({
   name: 'words',
   inGoodTime: soon,
+  quickMs: QUICK_DOCUMENT_MS,
   make: async (file, signal) => {
     const kind = kindFromName(file.name);
     if (kind === 'txt' || kind === 'csv') {
@@ -74,6 +81,7 @@ const documents = copyMaker({
   name: 'document words',
   program: 'soffice',
   inGoodTime: soon,
+  quickMs: QUICK_DOCUMENT_MS,
   make: async (file, signal) => {
     await makePdf(file, signal);
     const pdf = copyOf(file.id, 'pdf');
