@@ -12,7 +12,6 @@
  * files.ts           files by the words in them
  * sorted.ts          new tickets given out; dictated.ts: dictated words
  */
-
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import { plainWords } from '../asks/by-rules.ts';
 import { inEnglish } from '../asks/in-english.ts';
