@@ -114,12 +114,14 @@ test.each<[string, AskStep, Partial<TicketListItem>[], Partial<TicketBulkRequest
   expect(buildUndoRequests(tickets, step as BulkStep, changed)).toEqual(expected);
 });
 
+// What got lost is asked for again after seconds.
+vi.mock('#web/foundation/sleep.ts', () => ({ sleep: async () => {} }));
+
 const sent: TicketBulkRequest[] = [];
 const answers: (() => Response | Promise<Response>)[] = [];
 beforeEach(() => {
   sent.length = 0;
   answers.length = 0;
-  vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 500 });
   vi.spyOn(globalThis, 'fetch').mockImplementation(async (_, request) => {
     sent.push(JSON.parse(request?.body as string) as TicketBulkRequest);
     return (answers.shift() ?? (() => Response.json({ changed: 0, skipped: [], at: `at ${sent.length}` })))();
