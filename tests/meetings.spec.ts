@@ -19,6 +19,8 @@ const test = base.extend<{
   speech: SpeechServer;
   /** The host records there; their colleague has a page on the same server. */
   roomOf: (host: Colleague, colleague: Colleague) => Promise<Room>;
+  /** On the server of all tests, where nothing is written down. */
+  roomHere: (host: Colleague) => Promise<ReturnType<typeof meetingRoom>>;
 }>({
   engine: async ({}, use) => {
     const engine = await startAiEngine();
@@ -48,6 +50,15 @@ const test = base.extend<{
       return { ...room, colleague: other };
     });
     for (const end of ends) await end();
+  },
+  roomHere: async ({ server: { address } }, use) => {
+    const rooms: ReturnType<typeof meetingRoom>[] = [];
+    await use(async ({ page }) => {
+      const room = meetingRoom({ address, cookies: await page.context().cookies() });
+      rooms.push(room);
+      return room;
+    });
+    for (const room of rooms) await room.end();
   },
 });
 
@@ -108,15 +119,13 @@ test('a second tab goes on where the first one was closed, and an end outlives t
 
 test('another device goes on with a meeting of which nothing has come for a minute', async ({
   team,
-  roomOf,
+  roomHere,
 }) => {
-  test.setTimeout(90_000);
-  const [ann, ben] = [await team.join('Ann Lee', 'owner'), await team.join('Ben Ray')];
+  const ann = await team.join('Ann Lee', 'owner');
   await ann.api.patch('/api/v1/ketto-ai', { data: { enabled: true } });
   const began = fromNow(-300_000);
   makeMeeting(ann, { createdAt: began, announcedAt: began, goingOnAt: fromNow(-90_000) });
-  const room = await roomOf(ann, ben);
-  const page = await room.open(0);
+  const page = await (await roomHere(ann)).open(0);
   await page.goto('/app');
   await page.getByRole('button', { name: 'Sibbo', exact: true }).click();
   await expect(dialog(page)).toBeHidden();
