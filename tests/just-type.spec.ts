@@ -30,6 +30,23 @@ test('one presses an unread channel and types; the next one waits where it was',
   await expectAccessible(page);
 });
 
+test('whoever looks something up in between writes on where they were', async ({ team }) => {
+  const ann = await team.join('Ann');
+  const id = makeConversation([ann], { name: 'tea' });
+  const { page } = ann;
+  await page.goto(`/app/chat/${id}`);
+  const box = composer(page, 'Message #tea');
+  await box.click();
+  await page.keyboard.type('one sugar');
+  await page.keyboard.press('Home');
+  await page.keyboard.press('Control+k');
+  await expect(page.getByRole('dialog')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(box).toBeFocused();
+  await page.keyboard.type('Not ');
+  await expect(box).toHaveValue('Not one sugar');
+});
+
 test('later messages come below what one reads, and a pinned reply opens its thread', async ({ team }) => {
   const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
   const id = makeConversation([ann, ben], { name: 'tea' });

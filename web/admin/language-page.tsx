@@ -6,6 +6,7 @@ import panel from '#web/foundation/look/panel.module.css';
 import { startInLanguage } from '#web/foundation/start-language.ts';
 import { Select } from '#web/foundation/ui/fields.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
+import { isFocusLost } from '#web/foundation/ui/lost-focus.ts';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { openByKeys } from '#web/foundation/ui/open-by-keys.ts';
 import { PageHead } from '#web/foundation/ui/page.tsx';
@@ -59,7 +60,7 @@ function LanguageChoice({ language }: { language: Language | null }) {
   useEffect(() => {
     if (!focusIsLost || saving) return;
     focusIsLost = false;
-    if (document.activeElement === document.body) list.current?.focus();
+    if (isFocusLost()) list.current?.focus();
   }, [saving]);
 
   async function choose(choice: Language | null) {

@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'rea
 import { dropAreaMark } from '#web/files/public/sending/drop-area.ts';
 import text from '#web/foundation/look/text.module.css';
 import { IconButton } from '#web/foundation/ui/button.tsx';
+import { isFocusLost } from '#web/foundation/ui/lost-focus.ts';
 import style from './conversation/conversation.module.css';
 
 type ChatSidePanelProps = {
@@ -29,7 +30,7 @@ export function ChatSidePanel({ label, closeLabel, title, sub, onClose, children
     if (focused() === opener) heading.current?.focus({ preventScroll: true });
     return () => {
       // Whoever closes the panel goes on where they opened it.
-      if (focused() === document.body && opener instanceof HTMLElement) opener.focus({ preventScroll: true });
+      if (isFocusLost() && opener instanceof HTMLElement) opener.focus({ preventScroll: true });
     };
   }, [opener]);
   useEscape(onClose);

@@ -9,6 +9,7 @@ import { applyDefaultLook } from './look/default-look.ts';
 import { appQueryCache } from './query-cache.ts';
 import { startInLanguage } from './start-language.ts';
 import { guardDoubleClicks } from './ui/double-click.ts';
+import { catchLostFocus } from './ui/lost-focus.ts';
 import { ScreenErrorBoundary } from './ui/screen-error-boundary.tsx';
 import { ToastProvider } from './ui/toasts.tsx';
 import { startLanguage } from './words.ts';
@@ -23,6 +24,7 @@ export function startPages(screens: ReactNode, ready?: Promise<unknown>): void {
   applyDefaultLook();
   startAppearance();
   guardDoubleClicks();
+  catchLostFocus();
   // The page is shown meanwhile.
   void startInLanguage(startLanguage());
   if (ready) void ready.finally(() => render(screens));

@@ -3,6 +3,7 @@ import '#web/foundation/look/look.css';
 import { createRoot } from 'react-dom/client';
 import { PAGE_ADDRESS_MAX } from '#shared/vocabulary/live-chat.ts';
 import { startInLanguage } from '#web/foundation/start-language.ts';
+import { catchLostFocus } from '#web/foundation/ui/lost-focus.ts';
 import { startLanguage, useLanguage } from '#web/foundation/words.ts';
 import { Preview } from './page/preview.tsx';
 import { openVisitorChat } from './page/visitor-chat.ts';
@@ -19,6 +20,7 @@ function Page() {
   return chat ? <VisitorPage chat={chat} /> : <Preview key={language} />;
 }
 
+catchLostFocus();
 const root = document.getElementById('root');
 if (root) createRoot(root).render(<Page />);
 // The page is there meanwhile.

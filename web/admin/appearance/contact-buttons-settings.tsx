@@ -11,7 +11,6 @@ import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import panel from '#web/foundation/look/panel.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
-import { leaveFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import style from './appearance.module.css';
 
@@ -63,7 +62,6 @@ function CallTextAppLine({ kind, value }: CallTextAppLineProps) {
       {value ? translate(chosen, { app: appName(value) }) : translate(open)}
       {value && (
         <Button
-          ref={leaveFocusAround}
           size="sm"
           variant="secondary"
           aria-label={translate(change)}

@@ -15,7 +15,6 @@ import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
-import { leaveFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { SecretOnceBox } from '../secret-once-box.tsx';
@@ -126,7 +125,7 @@ function KeyRow({ apiKey }: { apiKey: ApiKey }) {
   );
   const facts = { name: owner.name, hint, date: formatDateTime(createdAt) };
   return (
-    <li ref={leaveFocusAround} className={style.key}>
+    <li className={style.key}>
       <div>
         <b dir="auto">{name}</b>{' '}
         {access === 'write' ? (

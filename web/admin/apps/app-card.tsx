@@ -6,7 +6,6 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
-import { leaveFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { SecretOnceBox } from '../secret-once-box.tsx';
 import { AppCommands } from './app-commands.tsx';
@@ -47,7 +46,7 @@ export function AppCard({ app, firstSecret }: { app: IntegrationApp; firstSecret
     ? translate('Added by {name} on {date}', { name: createdBy, date })
     : translate('Added on {date}', { date });
   return (
-    <article ref={leaveFocusAround} className={style.app} aria-labelledby={nameId}>
+    <article className={style.app} aria-labelledby={nameId}>
       <header>
         <h3 id={nameId} dir="auto">
           {name}

@@ -9,7 +9,6 @@ import { TextField } from '#web/foundation/ui/fields.tsx';
 import { Fold } from '#web/foundation/ui/fold.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
-import { leaveFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { BegunEarlier, useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
 import style from './apps.module.css';
@@ -114,7 +113,7 @@ function CommandRow({ appId, command }: { appId: string; command: AppCommand }) 
   const { id, name, description, usageHint, url } = command;
   const removing = useAction(() => removeCommand(appId, id));
   return (
-    <li ref={leaveFocusAround}>
+    <li>
       <div>
         <b dir="ltr">/{name}</b> {usageHint && <span className={text.muted}>{usageHint}</span>}
         <small>{translate('{description} · sent to {url}', { description, url })}</small>

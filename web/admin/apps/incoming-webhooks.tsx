@@ -11,7 +11,6 @@ import { Fold } from '#web/foundation/ui/fold.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
-import { leaveFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { SecretOnceBox } from '../secret-once-box.tsx';
@@ -94,7 +93,7 @@ function WebhookRow({ appId, webhook }: { appId: string; webhook: IncomingWebhoo
     () => toast(translate('Webhook turned off')),
   );
   return (
-    <li ref={leaveFocusAround}>
+    <li>
       <div>
         {translate('Posts in')} <b dir="auto">{conversation.title ?? translate('Private channel')}</b>
         <small>

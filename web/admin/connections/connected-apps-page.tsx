@@ -18,7 +18,6 @@ import { PageHead } from '#web/foundation/ui/page.tsx';
 import { SettingsColumn } from '#web/foundation/ui/settings-column.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
-import { leaveFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate, translateSaid } from '#web/foundation/words.ts';
 import style from './connections.module.css';
 import { linkCrm, unlinkCrm } from './queries.ts';
@@ -61,11 +60,7 @@ function Connection({ link, manages }: { link: CrmLink; manages: boolean }) {
     toast(translate('Disconnected'));
   });
   return (
-    <section
-      ref={leaveFocusAround}
-      className={classes(panel.panel, panel.form)}
-      aria-label={translate('Connection')}
-    >
+    <section className={classes(panel.panel, panel.form)} aria-label={translate('Connection')}>
       <div className={style.connection}>
         <div>
           <b dir="auto">{organizationName ?? inEnglish('Halvo CRM')}</b>

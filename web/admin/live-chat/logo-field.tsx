@@ -6,7 +6,6 @@ import { useLocalFileUrl } from '#web/foundation/host/local-addresses.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { UserError } from '#web/foundation/ui/errors.ts';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import style from './live-chat.module.css';
 import { removeLiveChatLogo, uploadLiveChatLogo } from './queries.ts';
@@ -27,8 +26,6 @@ export function LogoField({ logoPath }: { logoPath: string | null }) {
   });
   const removing = useMutation({ mutationFn: removeLiveChatLogo, onError: setError });
   const isBusy = adding.isPending || removing.isPending;
-  // A button goes with the logo.
-  const buttons = useFocusAround(isBusy);
   return (
     <div role="group" aria-label={translate('Logo')} className={style.group}>
       <h3>{translate('Logo')}</h3>
@@ -41,7 +38,7 @@ export function LogoField({ logoPath }: { logoPath: string | null }) {
           )}
         </p>
       )}
-      <div ref={buttons} className={style.buttons}>
+      <div className={style.buttons}>
         <Button
           variant="secondary"
           size="sm"

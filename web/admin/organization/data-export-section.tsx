@@ -11,7 +11,6 @@ import text from '#web/foundation/look/text.module.css';
 import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
 import { SkeletonRows, Spinner } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
-import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate, translateSaid } from '#web/foundation/words.ts';
 import style from './organization.module.css';
 import { exportDownloadUrl, isUnderway, removeExport, startExport, useExports } from './queries.ts';
@@ -31,8 +30,6 @@ export function DataExportSection() {
   }, [isPending]);
   const starting = useMutation({ mutationFn: startExport });
   const removing = useMutation({ mutationFn: removeExport });
-  const rows = useFocusAround(removing.isPending);
-  const start = useFocusAround(starting.isPending);
   return (
     <section ref={section} id="export" tabIndex={-1} className={classes(panel.panel, panel.form)}>
       <h2>{translate('Download your data')}</h2>
@@ -45,7 +42,7 @@ export function DataExportSection() {
       {!data && <ErrorNotice error={error} />}
       {data && (
         <>
-          <footer ref={start}>
+          <footer>
             <Button
               variant="secondary"
               busy={starting.isPending}
@@ -61,11 +58,7 @@ export function DataExportSection() {
           {!data.canStart && data.reason && <Notice kind="info">{translateSaid(data.reason)}</Notice>}
           <ErrorNotice error={starting.error ?? removing.error} />
           {data.exports.length > 0 && (
-            <ul
-              ref={rows}
-              aria-label={translate('Your exports')}
-              className={classes(panel.rows, style.exports)}
-            >
+            <ul aria-label={translate('Your exports')} className={classes(panel.rows, style.exports)}>
               {data.exports.map((made) => (
                 <ExportRow
                   key={made.id}

@@ -9,7 +9,6 @@ import panel from '#web/foundation/look/panel.module.css';
 import { roleLabel } from '#web/foundation/people.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Select, TextField } from '#web/foundation/ui/fields.tsx';
-import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { asEnglish } from '#web/foundation/words.ts';
 import { ReauthNotice } from '../reauth-notice.tsx';
@@ -25,12 +24,10 @@ const NOBODY: { displayName: string; email: string; role: InvitableRole } = {
 
 type AddDirectlyFormProps = {
   onAdded: (added: AddedMember) => void;
-  /** The password of whoever was added lies over the page. */
-  isCovered: boolean;
 };
 
 /** Adds people without an e-mail. The form outlives the way to a fresh sign-in, all but the password. */
-export function AddDirectlyForm({ onAdded, isCovered }: AddDirectlyFormProps) {
+export function AddDirectlyForm({ onAdded }: AddDirectlyFormProps) {
   const { form, change, clear, store } = useUnsentForm('add-to-team', NOBODY);
   const [temporaryPassword, setTemporaryPassword] = useState('');
   const typed = { form, temporaryPassword };
@@ -49,11 +46,9 @@ export function AddDirectlyForm({ onAdded, isCovered }: AddDirectlyFormProps) {
       onAdded(added);
     },
   });
-  const rememberFocus = useFocusBack(adding.isPending || isCovered);
   function submit(event: FormEvent) {
     event.preventDefault();
     if (adding.isPending) return;
-    rememberFocus();
     adding.mutate(typed);
   }
   return (

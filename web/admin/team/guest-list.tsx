@@ -11,7 +11,6 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate, withCommas } from '#web/foundation/words.ts';
 import { InviteGuestForm } from '#web/guests/public/invite-guest-form.tsx';
 import { cancelInvitation, guestsQuery } from '#web/guests/public/queries.ts';
@@ -31,7 +30,6 @@ export function GuestList({ onRemove }: { onRemove: (membershipId: string) => vo
     mutationFn: cancelInvitation,
     onSuccess: () => toast(translate('Invitation cancelled')),
   });
-  const rows = useFocusAround(cancelling.isPending);
   const { guests = [], invitations = [] } = data ?? {};
   const close = () => setInviting(false);
   return (
@@ -52,7 +50,7 @@ export function GuestList({ onRemove }: { onRemove: (membershipId: string) => vo
         <ErrorNotice error={cancelling.error ?? error} />
       </div>
       {guests.length + invitations.length > 0 && (
-        <ul ref={rows} className={classes(panel.rows, style.people)}>
+        <ul className={classes(panel.rows, style.people)}>
           {guests.map((guest) => (
             <GuestRow key={guest.membershipId} guest={guest} onRemove={onRemove} />
           ))}

@@ -7,7 +7,6 @@ import { useTeamNicknames } from '#web/foundation/people.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { useFocusAround, useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { NicknameDialog } from '#web/work/public/nickname-dialog.tsx';
 import { ReauthNotice } from '../reauth-notice.tsx';
@@ -19,13 +18,11 @@ import type { ShownPassword } from './temporary-password-drawer.tsx';
 type MembersSectionProps = {
   /** Why somebody could not be removed. */
   removalError: unknown;
-  /** A new password lies over the page. */
-  isCovered: boolean;
   onRemove: (member: TeamMember) => void;
   onPassword: (shown: ShownPassword) => void;
 };
 
-export function MembersSection({ removalError, isCovered, onRemove, onPassword }: MembersSectionProps) {
+export function MembersSection({ removalError, onRemove, onPassword }: MembersSectionProps) {
   const toast = useToast();
   const { data: members, error } = useMembers();
   const nicknames = useTeamNicknames();
@@ -38,8 +35,6 @@ export function MembersSection({ removalError, isCovered, onRemove, onPassword }
     mutationFn: async (member: TeamMember) => ({ ...(await makeTemporaryPassword(member.id)), member }),
     onSuccess: onPassword,
   });
-  const rows = useFocusAround();
-  const rememberFocus = useFocusBack(renewing.isPending || isCovered);
   return (
     <section className={panel.panel} tabIndex={-1} aria-label={translate('Members')}>
       <header className={panel.head}>
@@ -53,7 +48,7 @@ export function MembersSection({ removalError, isCovered, onRemove, onPassword }
         />
         {!members && (error ? <ErrorNotice error={error} /> : <SkeletonRows />)}
       </div>
-      <ul ref={rows} className={classes(panel.rows, style.people)}>
+      <ul className={classes(panel.rows, style.people)}>
         {members
           ?.filter(({ guest }) => !guest)
           .map((member) => (
@@ -64,10 +59,7 @@ export function MembersSection({ removalError, isCovered, onRemove, onPassword }
               changing={changing.isPending ? changing.variables : undefined}
               isMakingPassword={renewing.isPending && renewing.variables.id === member.id}
               onRole={(role) => changing.mutate({ id: member.id, role })}
-              onPassword={() => {
-                rememberFocus();
-                renewing.mutate(member);
-              }}
+              onPassword={() => renewing.mutate(member)}
               onNickname={() => setNamed(member)}
               onRemove={() => onRemove(member)}
             />

@@ -28,7 +28,6 @@ export function TeamPage() {
   const { data: members = [] } = useMembers();
   const { data: invited } = useQuery({ ...invitationsQuery, enabled: invites });
   const [password, setPassword] = useState<ShownPassword | null>(null);
-  const isCovered = password !== null;
   const { ask, error, question } = useRemoval(organization?.name ?? '');
   const removeGuest = (membershipId: string) => {
     const guest = members.find(({ id }) => id === membershipId);
@@ -44,8 +43,8 @@ export function TeamPage() {
       />
       <SettingsColumn>
         {invites && <InviteForm />}
-        {invites && invited?.addDirectly && <AddDirectlyForm onAdded={setPassword} isCovered={isCovered} />}
-        <MembersSection removalError={error} isCovered={isCovered} onRemove={ask} onPassword={setPassword} />
+        {invites && invited?.addDirectly && <AddDirectlyForm onAdded={setPassword} />}
+        <MembersSection removalError={error} onRemove={ask} onPassword={setPassword} />
         {manages && <WelcomeMessageSection />}
         {manages && <GuestList onRemove={removeGuest} />}
         {manages && <FormerMembersSection members={members} />}

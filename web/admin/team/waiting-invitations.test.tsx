@@ -3,6 +3,7 @@ import { render, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { catchLostFocus } from '#web/foundation/ui/lost-focus.ts';
 import { ToastProvider } from '#web/foundation/ui/toasts.tsx';
 import { WaitingInvitations } from './waiting-invitations.tsx';
 
@@ -22,7 +23,8 @@ const pageWith = (...invitations: ReturnType<typeof invited>[]) => (
   </QueryClientProvider>
 );
 
-test('an invitation says that it ran out, and the last one that goes leaves the focus on the page', () => {
+test('an invitation says that it ran out, and the last one that goes leaves the focus on the page', async () => {
+  catchLostFocus();
   const page = render(pageWith(invited('amy@mail.example', 3), invited('bo@mail.example', -3)));
   const [amy, bo] = screen.getAllByRole('listitem').map(({ textContent }) => textContent);
   expect(amy).toContain('link expires in 3 days');
@@ -30,8 +32,10 @@ test('an invitation says that it ran out, and the last one that goes leaves the 
 
   screen.getAllByRole('button', { name: 'Cancel invitation' })[0]?.focus();
   page.rerender(pageWith(invited('bo@mail.example', -3)));
-  expect(document.activeElement).toBe(screen.getByRole('region', { name: 'Invitations waiting' }));
+  await expect
+    .poll(() => document.activeElement)
+    .toBe(screen.getByRole('region', { name: 'Invitations waiting' }));
   screen.getByRole('button', { name: 'Cancel invitation' }).focus();
   page.rerender(pageWith());
-  expect(document.activeElement).toBe(screen.getByRole('region', { name: 'Members' }));
+  await expect.poll(() => document.activeElement).toBe(screen.getByRole('region', { name: 'Members' }));
 });

@@ -8,7 +8,6 @@ import { Avatar } from '#web/foundation/ui/avatar.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { cancelInvitation } from '#web/guests/public/queries.ts';
 import { ranOut } from '#web/guests/public/ran-out.ts';
@@ -23,7 +22,6 @@ export function WaitingInvitations({ invitations }: { invitations: readonly Team
     mutationFn: cancelInvitation,
     onSuccess: () => toast(translate('Invitation cancelled')),
   });
-  const rows = useFocusAround(cancelling.isPending);
   if (invitations.length === 0) return null;
   return (
     <section className={panel.panel} tabIndex={-1} aria-label={translate('Invitations waiting')}>
@@ -33,7 +31,7 @@ export function WaitingInvitations({ invitations }: { invitations: readonly Team
       <div className={style.problem}>
         <ErrorNotice error={cancelling.error} />
       </div>
-      <ul ref={rows} className={classes(panel.rows, style.people)}>
+      <ul className={classes(panel.rows, style.people)}>
         {invitations.map(({ id, email, role, createdAt, expiresAt }) => (
           <PersonRow
             key={id}

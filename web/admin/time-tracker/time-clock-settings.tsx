@@ -10,7 +10,6 @@ import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
-import { leaveFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { isTimeConnectError, timeConnectErrorTexts } from './connect-errors.ts';
 import { endTimeSuite, useTimeSuiteLink } from './queries.ts';
 import style from './time-tracker.module.css';
@@ -48,7 +47,7 @@ type LinkProps = { link: TimeSuiteLink };
 
 function Connected({ link: { vavadoName, connectedAt } }: LinkProps) {
   return (
-    <div ref={leaveFocusAround} className={style.link}>
+    <div className={style.link}>
       <div dir="auto">
         {inEnglish('Connected to ')}
         <b dir="auto">{vavadoName ?? inEnglish('Halvo Time')}</b>

@@ -10,7 +10,6 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { TextField } from '#web/foundation/ui/fields.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { leaveFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { SecretOnceBox } from '../secret-once-box.tsx';
 import { connectTimeOff, endTimeOff, useTimeOffLink } from './queries.ts';
 import { DisconnectTime, TimeClockSettings } from './time-clock-settings.tsx';
@@ -59,7 +58,7 @@ function TimeOffSettings() {
         </SecretOnceBox>
       )}
       {data && isConnected && (
-        <div ref={leaveFocusAround} className={style.link}>
+        <div className={style.link}>
           <div dir="auto">
             <b>{inEnglish('Connected to Halvo Time')}</b>
             <small>
@@ -84,7 +83,6 @@ function TimeOffSettings() {
       )}
       {data && !isConnected && (
         <form
-          ref={leaveFocusAround}
           aria-label={inEnglish('Connect Halvo Time')}
           className={style.group}
           onSubmit={(event) => {

@@ -10,7 +10,6 @@ import text from '#web/foundation/look/text.module.css';
 import { showAnswer } from '#web/foundation/query-cache.ts';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import style from './voice-page.module.css';
 
@@ -30,7 +29,6 @@ export function VoiceWordList({ scope, words, canRemove, limits, empty }: VoiceW
     mutationFn: removeVoiceWord,
     onSuccess: (answer) => showAnswer(voiceWordsQuery, answer),
   });
-  const rows = useFocusAround(removing.isPending);
   return (
     <>
       <p className={classes(text.small, text.muted)}>
@@ -42,7 +40,7 @@ export function VoiceWordList({ scope, words, canRemove, limits, empty }: VoiceW
         })}
       </p>
       {words.length === 0 && <p className={text.muted}>{empty}</p>}
-      <ul ref={rows} className={classes(panel.rows, style.words)}>
+      <ul className={classes(panel.rows, style.words)}>
         {words.map((word) => (
           <li key={word.id}>
             <span>

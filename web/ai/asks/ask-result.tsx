@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react';
 import { Link } from 'react-router';
 import text from '#web/foundation/look/text.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
+import { isFocusLost } from '#web/foundation/ui/lost-focus.ts';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate, translateSaid } from '#web/foundation/words.ts';
 import style from './ask.module.css';
@@ -94,5 +95,5 @@ export function AskResultView({ result, state, onTicketId, onLeave, ...on }: Ask
 }
 
 function takeFocus(place: HTMLElement | null): void {
-  if (document.activeElement === document.body) place?.focus();
+  if (isFocusLost()) place?.focus();
 }

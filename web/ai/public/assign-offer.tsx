@@ -50,11 +50,7 @@ export function QimoAssignOffer({ isLate }: { isLate: boolean }) {
   const toast = useToast();
   const answering = useMutation({
     mutationFn: ({ answer }: (typeof ANSWERS)[number]) => answerAssignOffer(answer),
-    onSuccess: (_, { said }) => {
-      toast(translate(said));
-      // The buttons are gone.
-      document.querySelector<HTMLElement>('#main h1')?.focus({ preventScroll: true });
-    },
+    onSuccess: (_, { said }) => toast(translate(said)),
   });
   const [isOffered, setOffered] = useState(offer?.show);
   if (offer && isOffered === undefined) setOffered(offer.show && !isLate);

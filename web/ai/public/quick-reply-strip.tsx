@@ -7,7 +7,6 @@ import { QUICK_REPLY_OFFER_TEXT } from '#shared/vocabulary/quick-replies.ts';
 import { keepFocusProps } from '#web/foundation/compose/keep-focus.ts';
 import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { leaveFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { answerQuickReplyOffer, answerSaveOffer } from './queries.ts';
 import type { QuickReplies } from './quick-replies.ts';
@@ -85,7 +84,7 @@ function Chips({ set, replies, onText, onReaction, onGif, onCard }: ChipsProps) 
   if (!chips.some(Boolean)) return null;
   return (
     // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- it groups buttons, not fields
-    <div ref={leaveFocusAround} role="group" aria-label={translate('Quick replies')} className={style.strip}>
+    <div role="group" aria-label={translate('Quick replies')} className={style.strip}>
       <div className={style.chips}>
         {chips.map(
           (chip, slot) =>
@@ -218,12 +217,7 @@ function SaveReplyOffer({ save: { ref, text, uses }, onAnswered }: SaveProps) {
 /** Something that Halvo Qimo asks by itself. */
 const Noticed = ({ text, children }: { text: string; children: ReactNode }) => (
   // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- it groups buttons, not fields
-  <div
-    ref={leaveFocusAround}
-    role="group"
-    aria-label={translate('Halvo Qimo noticed')}
-    className={style.noticed}
-  >
+  <div role="group" aria-label={translate('Halvo Qimo noticed')} className={style.noticed}>
     <p>
       <Sparkles />
       <span dir="auto">{text}</span>

@@ -17,7 +17,6 @@ import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
 import { Tabs } from '#web/foundation/ui/tabs.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
-import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { walkRows } from '#web/foundation/ui/walk-rows.ts';
 import { translate, translateSaid, withCommas, withDots } from '#web/foundation/words.ts';
 import { useHabits } from '../asks/queries.ts';
@@ -57,7 +56,6 @@ export function QimoReviewPage() {
   const counts = countRows(rows);
   const opened = useOpenRow(rows, scope, open);
   const refreshing = useAction(refreshReview);
-  const aroundRecap = useFocusAround();
 
   const close = () => {
     change({ open: null });
@@ -136,7 +134,7 @@ export function QimoReviewPage() {
               onOpen={(kind) => change({ open: kind === opened?.kind ? null : kind })}
             />
             {isInCharge && (
-              <section ref={aroundRecap} tabIndex={-1} className={classes(panel.panel, style.recap)}>
+              <section tabIndex={-1} className={classes(panel.panel, style.recap)}>
                 <Fold title={<h2>{translate('Weekly recap')}</h2>}>
                   <CheckinCard />
                 </Fold>

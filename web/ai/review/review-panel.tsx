@@ -6,7 +6,6 @@ import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { useCan } from '#web/foundation/me.tsx';
 import { IconButton } from '#web/foundation/ui/button.tsx';
-import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { CheckinMovesPanel } from './checkin-moves-panel.tsx';
 import { DraftsReviewList } from './drafts-list.tsx';
@@ -33,8 +32,6 @@ export function ReviewPanel({ row, onClose, ...given }: ReviewPanelProps) {
   const id = useId();
   useEffect(() => heading.current?.focus(), []);
   useEscape(onClose);
-  // What is settled leaves its list, and the button that did it goes with it.
-  const around = useFocusAround();
   return (
     <section
       id={REVIEW_PANEL}
@@ -54,7 +51,7 @@ export function ReviewPanel({ row, onClose, ...given }: ReviewPanelProps) {
         </h2>
         <IconButton icon={<X />} label={translate('Close')} className={style.close} onClick={onClose} />
       </header>
-      <div ref={around} className={style.panelBody}>
+      <div className={style.panelBody}>
         <Body row={row} {...given} />
       </div>
     </section>

@@ -1,4 +1,4 @@
-import { useIsMutating, useMutation } from '@tanstack/react-query';
+import { useMutation } from '@tanstack/react-query';
 import { useState } from 'react';
 import type { QimoSetup, SetupApplied } from '#shared/records/qimo-setup.ts';
 import { QIMO_WORK_ERRORS } from '#shared/vocabulary/ai-settings.ts';
@@ -12,7 +12,6 @@ import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { Loading, SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { useFocusAround, useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate, translateSaid } from '#web/foundation/words.ts';
 import { saveProfile, useProfile } from '../settings/queries.ts';
 import { SetupChangeSheet } from './change-sheet.tsx';
@@ -26,12 +25,11 @@ type SetupReviewProps = { id: string; onNew: () => void };
 /** What Halvo Qimo suggests. Nothing of it takes effect before somebody approves it. */
 export function SetupReview({ id, onNew }: SetupReviewProps) {
   const { data, error, isPending } = useSetup(id);
-  const content = useFocusAround(useIsMutating() > 0);
   const [isChanging, setChanging] = useState(false);
   if (!data) return isPending ? <SkeletonRows rows={4} /> : <ErrorNotice error={error} />;
   const { setup } = data;
   return (
-    <div ref={content} className={style.review}>
+    <div className={style.review}>
       {setup.work === 'generating' ? (
         <BeingWritten isChanging={setup.revision > 0} />
       ) : (
@@ -78,9 +76,6 @@ function Written({ setup, onNew, onChange }: WrittenProps) {
   const changingItem = useMutation({ mutationFn: (change: ChangeItem) => changeItem(id, change) });
   const tryingAgain = useMutation({ mutationFn: () => improveSetup(id) });
 
-  const rememberFocus = useFocusBack(
-    changingItem.isPending || applyingAgain.isPending || tryingAgain.isPending,
-  );
   const isDraft = status === 'draft';
   const isComplete = stage === 'complete';
   const keepsReply = Boolean(content.varno?.include && content.varno.acknowledgement);
@@ -93,10 +88,7 @@ function Written({ setup, onNew, onChange }: WrittenProps) {
         setup={setup}
         tryAgain={{
           busy: tryingAgain.isPending,
-          onPress: () => {
-            rememberFocus();
-            tryingAgain.mutate();
-          },
+          onPress: () => tryingAgain.mutate(),
         }}
       />
       {!isComplete && work !== 'failed' && (
@@ -129,14 +121,7 @@ function Written({ setup, onNew, onChange }: WrittenProps) {
       )}
       <SetupParts
         content={content}
-        onChange={
-          isDraft
-            ? (change) => {
-                rememberFocus();
-                changingItem.mutate(change);
-              }
-            : undefined
-        }
+        onChange={isDraft ? (change) => changingItem.mutate(change) : undefined}
         changing={changingItem.isPending ? changingItem.variables.id : null}
       />
       {content.forYou.length > 0 && (
@@ -197,14 +182,7 @@ function Written({ setup, onNew, onChange }: WrittenProps) {
       )}
       {status === 'approved' && (
         <footer className={style.buttons}>
-          <Button
-            variant="secondary"
-            busy={applyingAgain.isPending}
-            onClick={() => {
-              rememberFocus();
-              applyingAgain.mutate();
-            }}
-          >
+          <Button variant="secondary" busy={applyingAgain.isPending} onClick={() => applyingAgain.mutate()}>
             {translate('Apply again')}
           </Button>
           <Button variant="secondary" onClick={onNew}>

@@ -3,7 +3,6 @@ import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { SetupDescribeForm } from './describe-form.tsx';
 import { useSetups } from './queries.ts';
@@ -15,12 +14,11 @@ export function SetupSection() {
   const [isDescribing, setDescribing] = useState(false);
   const current = data?.setups.find(({ status }) => status !== 'archived');
   const showsForm = data && (!current || isDescribing);
-  const content = useFocusAround();
   return (
     <section tabIndex={-1} className={classes(panel.panel, panel.form)}>
       <h2>{translate('Set up your inbox with Halvo Qimo')}</h2>
       {!data && (isPending ? <SkeletonRows rows={4} /> : <ErrorNotice error={error} />)}
-      <div ref={content}>
+      <div>
         {showsForm && (
           <SetupDescribeForm
             // A colleague's set-up may come while somebody writes.

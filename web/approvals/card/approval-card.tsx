@@ -1,5 +1,5 @@
 import { BadgeCheck } from 'lucide-react';
-import { type ReactNode, useRef, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import type { ApprovalRequest, Approver } from '#shared/records/approvals.ts';
 import type { ApproverAnswer } from '#shared/vocabulary/approvals.ts';
 import { cheerMascot } from '#web/assistant/public/cheer.ts';
@@ -41,7 +41,6 @@ export function ApprovalCard({ card, message, conversation }: ApprovalCardProps)
   const [sheet, setSheet] = useState<Sheet | null>(null);
   const open = (name: Sheet['name']) => setSheet({ name, seen: request });
   const close = () => setSheet(null);
-  const frame = useRef<HTMLElement>(null);
 
   const acting = useAction(
     async (send: () => Promise<ApprovalRequest>) => {
@@ -56,10 +55,6 @@ export function ApprovalCard({ card, message, conversation }: ApprovalCardProps)
     (answer) => {
       showAnswer(answer);
       close();
-      // The button that was pressed has gone.
-      requestAnimationFrame(() => {
-        if (document.activeElement === document.body) frame.current?.focus({ preventScroll: true });
-      });
     },
   );
   const answer = (decision: Decision, onSuccess?: () => void) =>
@@ -77,7 +72,6 @@ export function ApprovalCard({ card, message, conversation }: ApprovalCardProps)
   );
   return (
     <article
-      ref={frame}
       tabIndex={-1}
       aria-label={translate('Approval: {title}', { title })}
       className={classes(look.card, style.approval, !isWaiting(request) && style.closed)}

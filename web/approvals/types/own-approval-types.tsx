@@ -7,7 +7,6 @@ import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { EmptyState } from '#web/foundation/ui/empty-state.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
-import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate, withDots } from '#web/foundation/words.ts';
 import { archiveType } from '../queries.ts';
 import { ApprovalTypeEditor } from './approval-type-editor.tsx';
@@ -15,7 +14,6 @@ import style from './types.module.css';
 
 export function OwnApprovalTypes({ types }: { types: readonly ApprovalType[] }) {
   const [edited, setEdited] = useState<{ existing?: ApprovalType } | null>(null);
-  const rows = useFocusAround();
   return (
     <section className={panel.panel} tabIndex={-1} aria-label={translate('Your own types')}>
       <header className={panel.head}>
@@ -32,7 +30,7 @@ export function OwnApprovalTypes({ types }: { types: readonly ApprovalType[] }) 
           )}
         />
       ) : (
-        <ul ref={rows} aria-label={translate('Your own approval types')} className={panel.rows}>
+        <ul aria-label={translate('Your own approval types')} className={panel.rows}>
           {types.map((type) => (
             <li key={type.id} className={panel.row}>
               <div className={panel.text}>

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { CircleAlert, CircleCheck, ExternalLink, LockKeyhole, Paperclip } from 'lucide-react';
-import { type ReactNode, type RefObject, useEffect, useEffectEvent, useId, useRef } from 'react';
+import { type ReactNode, useEffect, useEffectEvent, useId } from 'react';
 import { Link } from 'react-router';
 import type { ActionCard as Card, SibboAction, SkippedByAction } from '#shared/records/sibbo.ts';
 import { CrmLinkTo } from '#web/crm/public/crm-link-to.tsx';
@@ -13,7 +13,6 @@ import { Badge } from '#web/foundation/ui/badge.tsx';
 import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
 import { TextArea } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
-import { useFocusAround, useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate, translateSaid } from '#web/foundation/words.ts';
 import { actionOnItsWayQuery, confirmAction, dismissAction, editAction } from '../queries.ts';
 import style from './actions.module.css';
@@ -57,13 +56,10 @@ type ActionCardProps = {
 export function ActionCard({ action, ...card }: ActionCardProps) {
   const titleId = useId();
   const { status } = action;
-  const frame = useFocusWithin(status);
   const unused = useUnusedWords(action);
-  const around = useFocusAround();
   if (status === 'expired' && unused === null) return null;
   return (
     <section
-      ref={frame}
       tabIndex={-1}
       aria-labelledby={titleId}
       className={classes(style.card, status !== 'proposed' && style.settled)}
@@ -94,32 +90,9 @@ export function ActionCard({ action, ...card }: ActionCardProps) {
         </>
       )}
       {status === 'expired' && <Title id={titleId} card={action.card} />}
-      {unused !== null && (
-        <UnusedWords actionId={action.id} around={around}>
-          {unused}
-        </UnusedWords>
-      )}
+      {unused !== null && <UnusedWords actionId={action.id}>{unused}</UnusedWords>}
     </section>
   );
-}
-
-/** What was pressed goes when the card stands otherwise: the card has the focus then. */
-function useFocusWithin(status: SibboAction['status']): RefObject<HTMLElement | null> {
-  const frame = useRef<HTMLElement>(null);
-  const hasFocus = useRef(false);
-  useEffect(() => {
-    const { current } = frame;
-    const note = ({ target }: FocusEvent) => {
-      hasFocus.current = target instanceof Node && current?.contains(target) === true;
-    };
-    document.addEventListener('focusin', note);
-    return () => document.removeEventListener('focusin', note);
-  }, []);
-  useEffect(() => {
-    if (status === 'proposed' || !hasFocus.current || document.activeElement !== document.body) return;
-    frame.current?.focus({ preventScroll: true });
-  }, [status]);
-  return frame;
 }
 
 const Title = ({ id, card, children }: { id: string; card: Card; children?: ReactNode }) => (
@@ -169,7 +142,6 @@ function ProposedCard({ action, onChanged, busy, onRewrite, lock, titleId }: Par
   );
   const isBusy = confirming.isPending || editing.isPending || dismissing.isPending;
   const error = confirming.error ?? editing.error ?? dismissing.error;
-  const keepFocus = useFocusBack(isBusy || text !== null);
 
   const toggle = (ticketId: string) => {
     const next = new Set(out);
@@ -218,10 +190,7 @@ function ProposedCard({ action, onChanged, busy, onRewrite, lock, titleId }: Par
             size="sm"
             busy={confirming.isPending}
             disabled={isBusy || hasNone || file?.gone}
-            onClick={() => {
-              keepFocus();
-              confirming.mutate();
-            }}
+            onClick={() => confirming.mutate()}
           >
             {hasNone ? translate('Tick at least one') : actionButtonWord(shown)}
           </Button>
@@ -232,7 +201,6 @@ function ProposedCard({ action, onChanged, busy, onRewrite, lock, titleId }: Par
               variant="secondary"
               disabled={isBusy}
               onClick={() => {
-                keepFocus();
                 unsaved.set({ text: editable.text });
               }}
             >
@@ -265,7 +233,6 @@ function DoneCard({ action, onChanged, onLeave, titleId }: PartProps) {
   const { id, card, result, undoUntil } = action;
   const undo = useUndo(onChanged);
   const undoing = useCardRequest([action], onChanged, () => undo(id), useTellUndone());
-  const keepFocus = useFocusBack(undoing.isPending);
   useOnItsWay(action, onChanged);
   const isUndoable = useSecondsUntil(momentHere(undoUntil), undoUntil !== null) > 0;
   return (
@@ -277,15 +244,7 @@ function DoneCard({ action, onChanged, onLeave, titleId }: PartProps) {
       <ErrorNotice error={undoing.error} />
       <div className={style.buttons}>
         {isUndoable && (
-          <Button
-            size="sm"
-            variant="secondary"
-            busy={undoing.isPending}
-            onClick={() => {
-              keepFocus();
-              undoing.mutate();
-            }}
-          >
+          <Button size="sm" variant="secondary" busy={undoing.isPending} onClick={() => undoing.mutate()}>
             {translate('Undo')}
           </Button>
         )}

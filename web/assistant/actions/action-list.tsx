@@ -1,5 +1,4 @@
 import type { SibboAction } from '#shared/records/sibbo.ts';
-import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { ActionCard } from './action-card.tsx';
 import style from './actions.module.css';
 import { BulkTicketPlan } from './bulk-ticket-plan.tsx';
@@ -19,7 +18,6 @@ type ActionListProps = {
 
 /** The cards of one answer. Changes of tickets that belong together stand first, as one plan. */
 export function ActionList({ actions, onChanged, onLeave, busy = false, onRewrite }: ActionListProps) {
-  const list = useFocusAround();
   useOtherWindows(actions, onChanged);
   const { plans, others } = plansIn(actions);
   const groups = new Set<string>();
@@ -31,7 +29,7 @@ export function ActionList({ actions, onChanged, onLeave, busy = false, onRewrit
     return isFirst;
   };
   return (
-    <div ref={list} className={style.list}>
+    <div className={style.list}>
       {plans.map((plan) => (
         <BulkTicketPlan
           key={plan[0].batchId}

@@ -8,7 +8,6 @@ import { momentHere } from '#web/foundation/server-clock.ts';
 import { Badge, type Tone } from '#web/foundation/ui/badge.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { useFocusAround, useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { cheerMascot } from '../public/cheer.ts';
 import { confirmActions, editAction } from '../queries.ts';
@@ -35,7 +34,6 @@ const planRowsShown = 5;
 export function BulkTicketPlan({ actions, onChanged, onLeave, lock }: BulkTicketPlanProps) {
   const [isOneByOne, setOneByOne] = useState(false);
   const titleId = useId();
-  const plan = useFocusAround();
   if (isOneByOne) {
     return actions.map((action, place) => (
       <ActionCard key={action.id} {...{ action, onChanged, onLeave }} lock={lock && place === 0} />
@@ -46,7 +44,7 @@ export function BulkTicketPlan({ actions, onChanged, onLeave, lock }: BulkTicket
   if (waiting.length + pressed.length === 0) return null;
   const n = ticketsIn(waiting.length > 0 ? waiting : pressed);
   return (
-    <section ref={plan} tabIndex={-1} aria-labelledby={titleId} className={style.card}>
+    <section tabIndex={-1} aria-labelledby={titleId} className={style.card}>
       <header className={style.head}>
         <h3 id={titleId}>
           {n === 1 ? translate('Plan for 1 ticket') : translate('Plan for {n} tickets', { n })}
@@ -87,11 +85,9 @@ function Rows({ actions, onChanged, lock, onOneByOne }: RowsProps) {
     },
   );
   const isBusy = leaving.isPending || confirming.isPending;
-  const keepFocus = useFocusBack(isBusy);
-  const list = useFocusAround(isBusy);
   const hidden = showsAll ? 0 : rows.length - planRowsShown;
   return (
-    <div ref={list} className={style.rows}>
+    <div className={style.rows}>
       <ul className={style.plan}>
         {rows.slice(0, showsAll ? undefined : planRowsShown).map(({ action, ticket }) => (
           <li key={ticket.id}>
@@ -120,15 +116,7 @@ function Rows({ actions, onChanged, lock, onOneByOne }: RowsProps) {
       {lock && first && <PermissionLine card={first.card} />}
       <ErrorNotice error={confirming.error ?? leaving.error} />
       <div className={style.buttons}>
-        <Button
-          size="sm"
-          busy={confirming.isPending}
-          disabled={isBusy}
-          onClick={() => {
-            keepFocus();
-            confirming.mutate();
-          }}
-        >
+        <Button size="sm" busy={confirming.isPending} disabled={isBusy} onClick={() => confirming.mutate()}>
           {rows.length === 1 ? translate('Do it') : translate('Do all {n}', { n: rows.length })}
         </Button>
         <Button size="sm" variant="secondary" disabled={isBusy} onClick={onOneByOne}>
@@ -170,7 +158,6 @@ function Outcome({ actions, onChanged }: Pick<BulkTicketPlanProps, 'actions' | '
     },
     setFailures,
   );
-  const keepFocus = useFocusBack(undoing.isPending);
   const latest = Math.max(...done.map(({ undoUntil }) => momentHere(undoUntil) || 0));
   const isUndoable = useSecondsUntil(latest, done.length > 0) > 0;
   const changed = done.reduce((sum, { card, result }) => sum + (result?.changed ?? card.tickets.length), 0);
@@ -197,15 +184,7 @@ function Outcome({ actions, onChanged }: Pick<BulkTicketPlanProps, 'actions' | '
       <ErrorNotice error={undoing.error ?? failures[0]} />
       {isUndoable && (
         <div className={style.buttons}>
-          <Button
-            size="sm"
-            variant="secondary"
-            busy={undoing.isPending}
-            onClick={() => {
-              keepFocus();
-              undoing.mutate();
-            }}
-          >
+          <Button size="sm" variant="secondary" busy={undoing.isPending} onClick={() => undoing.mutate()}>
             {translate('Undo all')}
           </Button>
         </div>

@@ -1,5 +1,4 @@
 /** Words on cards that nobody got: nothing that somebody wrote is gone. */
-import type { Ref } from 'react';
 import { Link } from 'react-router';
 import type { SibboAction } from '#shared/records/sibbo.ts';
 import { unsentStore } from '#web/foundation/device/unsent.ts';
@@ -24,11 +23,10 @@ export function useUnusedWords({ id, status, card }: SibboAction): string | null
   return isUsed ? null : words;
 }
 
-type UnusedWordsProps = { actionId: string; around: Ref<HTMLDivElement>; children: string };
+type UnusedWordsProps = { actionId: string; children: string };
 
-/** `around`: of `useFocusAround`, as they go with their button. */
-export const UnusedWords = ({ actionId, around, children }: UnusedWordsProps) => (
-  <div ref={around} className={style.rows}>
+export const UnusedWords = ({ actionId, children }: UnusedWordsProps) => (
+  <div className={style.rows}>
     <p className={style.small}>{translate('You were still writing this. It was not used:')}</p>
     <p className={style.written} dir="auto">
       {children}

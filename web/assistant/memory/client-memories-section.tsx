@@ -9,7 +9,6 @@ import { TextField } from '#web/foundation/ui/fields.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import style from './memory.module.css';
 import { MemoryTextForm } from './memory-text-form.tsx';
@@ -52,7 +51,6 @@ export function ClientMemoriesSection() {
 
 function FoundMemories({ words }: { words: string }) {
   const { data, error, hasNextPage, isFetchingNextPage, fetchNextPage } = useClientMemories(words);
-  const rows = useFocusAround();
   const inEdit = useRowsInEdit('client');
   if (!data) return error ? <ErrorNotice error={error} /> : <SkeletonRows rows={4} />;
   const state = data.pages[0]?.state ?? 'ok';
@@ -71,7 +69,7 @@ function FoundMemories({ words }: { words: string }) {
   }
   return (
     <>
-      <ul ref={rows} className={classes(panel.rows, style.memories)}>
+      <ul className={classes(panel.rows, style.memories)}>
         {gone.map((id) => (
           <UnusedWords key={id} id={id} />
         ))}

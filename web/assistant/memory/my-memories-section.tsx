@@ -10,7 +10,6 @@ import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
-import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
 import style from './memory.module.css';
@@ -25,7 +24,6 @@ export function MyMemoriesSection() {
   // What was forgotten in another window is still there for whoever is putting it in other words.
   const gone = inEdit.filter((id) => data?.every((memory) => memory.id !== id));
   const memories = data && [...gone.map((id): OwnMemory => ({ id, text: '', source: 'person' })), ...data];
-  const rows = useFocusAround();
   return (
     <section tabIndex={-1} className={classes(panel.panel, panel.form)}>
       <h2>{translate('Only you see what Sibbo remembers about you')}</h2>
@@ -38,7 +36,7 @@ export function MyMemoriesSection() {
         </p>
       )}
       {memories && memories.length > 0 && (
-        <ul ref={rows} className={classes(panel.rows, style.memories)}>
+        <ul className={classes(panel.rows, style.memories)}>
           {memories.map((memory) => (
             <MyMemoryRow key={memory.id} memory={memory} />
           ))}

@@ -15,7 +15,6 @@ import { TextField } from '#web/foundation/ui/fields.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import style from './memory.module.css';
 import { cancelEdit, EditButtons } from './memory-text-form.tsx';
@@ -25,7 +24,6 @@ import { useRowEdit } from './row-edit.ts';
 export function SpelledNamesSection() {
   const { data: words, error } = useVoiceWords();
   const names = words?.mine.filter(({ soundsLike }) => soundsLike);
-  const rows = useFocusAround();
   return (
     <section tabIndex={-1} className={classes(panel.panel, panel.form)}>
       <h2>{translate('Names Sibbo spells for you')}</h2>
@@ -39,7 +37,7 @@ export function SpelledNamesSection() {
         <p>{translate('Nothing yet. Fix a name in a summary and it will show up here.')}</p>
       )}
       {names && names.length > 0 && (
-        <ul ref={rows} className={classes(panel.rows, style.memories, style.names)}>
+        <ul className={classes(panel.rows, style.memories, style.names)}>
           {names.map((name) => (
             <SpelledNameRow key={name.id} name={name} />
           ))}

@@ -12,7 +12,6 @@ import { useStore } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { Tabs } from '#web/foundation/ui/tabs.tsx';
-import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { knownTicketNumber } from '#web/tickets/public/ticket.ts';
 import { AnswerView } from '../answer/answer-view.tsx';
@@ -112,10 +111,8 @@ export function DictateScreen({ ticketId, onBack, onLeave, onRunning, onRecordin
     if (!document.activeElement?.matches('body, [aria-disabled="true"]')) return;
     written.current?.focus({ preventScroll: true });
   }, [isBusy, writing.isSuccess]);
-  const keepFocus = useFocusBack(isBusy);
   const writeUp = (words: string, isInstead: boolean, isTyped: boolean) => {
     const replaces = isInstead ? (last?.answer.actions.map(({ id }) => id) ?? []) : [];
-    keepFocus();
     rewriting.reset();
     writing.mutate({
       ask: 'dictate',
@@ -193,7 +190,6 @@ export function DictateScreen({ ticketId, onBack, onLeave, onRunning, onRecordin
             busy={isBusy}
             onAsk={({ words }) => words.trim() && writeUp(`${last.words} ${words.trim()}`, true, false)}
             onRewrite={(action) => {
-              keepFocus();
               writing.reset();
               rewriting.mutate(action);
             }}

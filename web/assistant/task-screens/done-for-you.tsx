@@ -7,7 +7,6 @@ import { momentHere } from '#web/foundation/server-clock.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { SkippedList } from '../actions/action-card.tsx';
 import { UnsentWords } from '../actions/left-words.tsx';
@@ -28,7 +27,6 @@ export function DoneForYouScreen({ onBack, onLeave }: TaskProps) {
     mutationFn: undo,
     onSuccess: ({ id }) => setUndone((old) => new Set(old).add(id)),
   });
-  const keepFocus = useFocusBack(undoing.isPending);
   return (
     <TaskFrame title={translate('Done by Sibbo for you')} onBack={onBack}>
       <ErrorNotice error={(actions ? null : error) ?? undoing.error} />
@@ -43,10 +41,7 @@ export function DoneForYouScreen({ onBack, onLeave }: TaskProps) {
               isUndone={undone.has(action.id)}
               onLeave={onLeave}
               busy={undoing.isPending && undoing.variables === action.id}
-              onUndo={() => {
-                keepFocus();
-                undoing.mutate(action.id);
-              }}
+              onUndo={() => undoing.mutate(action.id)}
             />
           ))}
         </ul>

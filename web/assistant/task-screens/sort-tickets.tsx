@@ -11,7 +11,6 @@ import { useStore } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Loading } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
-import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { BulkTicketPlan, ticketsIn } from '../actions/bulk-ticket-plan.tsx';
 import { untickedOn } from '../actions/unticked.ts';
@@ -172,11 +171,9 @@ type ChangeFormProps = {
 function ChangeForm({ busy, onAsk, onRecording }: ChangeFormProps) {
   const written = unsentStore(`sibbo-plan.${useMe().me.membership?.id ?? ''}`, { text: '' });
   const { text: typed } = useStore(written);
-  const keepFocus = useFocusBack(busy);
   const words = typed.trim();
   const send = () => {
     if (busy || words === '') return;
-    keepFocus();
     // What was typed meanwhile stays.
     onAsk(words, () => written.set((now) => (now.text.trim() === words ? { text: '' } : now)));
   };

@@ -9,7 +9,6 @@ import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
 import { TextArea } from '#web/foundation/ui/fields.tsx';
 import { Loading } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { useFocusAround, useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate, translateLines } from '#web/foundation/words.ts';
 import actions from '../actions/actions.module.css';
 import { SaveWordsButtons, useSaveWords } from '../actions/edit-words.tsx';
@@ -110,7 +109,6 @@ function Reply({ reply, onChanged, onSkip, onAdvance, onLeave }: ReplyProps) {
   const unsaved = unsavedWords(id);
   const { text: words } = useStore(unsaved);
   const unused = useUnusedWords(reply);
-  const around = useFocusAround();
   const tellDone = useActionDoneToast(onChanged);
   const giveBack = useGiveBack();
   const sending = useCardRequest(
@@ -130,7 +128,6 @@ function Reply({ reply, onChanged, onSkip, onAdvance, onLeave }: ReplyProps) {
   const saving = useSaveWords(reply, onChanged, (written) => ({ body: written }));
   const skipping = useCardRequest([reply], onChanged, () => dismissAction(id), onAdvance);
   const isBusy = sending.isPending || saving.isPending || skipping.isPending;
-  const keepFocus = useFocusBack(isBusy || words !== null);
   const isWaiting = status === 'proposed';
   const isEditing = isWaiting && words !== null;
   return (
@@ -142,11 +139,7 @@ function Reply({ reply, onChanged, onSkip, onAdvance, onLeave }: ReplyProps) {
       )}
       {status === 'done' && <p role="status">{translate('Reply sent')}</p>}
       <UnsentWords action={reply} onLeave={onLeave} />
-      {unused !== null && (
-        <UnusedWords actionId={id} around={around}>
-          {unused}
-        </UnusedWords>
-      )}
+      {unused !== null && <UnusedWords actionId={id}>{unused}</UnusedWords>}
       {isEditing && (
         <TextArea
           autoFocus
@@ -178,15 +171,7 @@ function Reply({ reply, onChanged, onSkip, onAdvance, onLeave }: ReplyProps) {
         <div className={actions.buttons}>
           {isWaiting && (
             <>
-              <Button
-                size="sm"
-                busy={sending.isPending}
-                disabled={isBusy}
-                onClick={() => {
-                  keepFocus();
-                  sending.mutate();
-                }}
-              >
+              <Button size="sm" busy={sending.isPending} disabled={isBusy} onClick={() => sending.mutate()}>
                 {translate('Send ✓')}
               </Button>
               <Button
@@ -194,7 +179,6 @@ function Reply({ reply, onChanged, onSkip, onAdvance, onLeave }: ReplyProps) {
                 variant="secondary"
                 disabled={isBusy}
                 onClick={() => {
-                  keepFocus();
                   unsaved.set({ text: body });
                 }}
               >

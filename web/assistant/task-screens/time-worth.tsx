@@ -6,7 +6,6 @@ import { Badge } from '#web/foundation/ui/badge.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { setHourlyRate } from '../queries.ts';
 import style from './task-screens.module.css';
@@ -23,11 +22,7 @@ export function TimeWorthChooser({ current, currency }: TimeWorthChooserProps) {
   const [own, setOwn] = useState<string | null>(null);
   const [isWrong, setWrong] = useState(false);
   const saving = useMutation({ mutationFn: setHourlyRate, onSuccess: () => setOwn(null) });
-  const keepFocus = useFocusBack(saving.isPending);
-  const save = (rate: number) => {
-    keepFocus();
-    saving.mutate(rate);
-  };
+  const save = (rate: number) => saving.mutate(rate);
   const max = formatNumber(ownRateMax);
   return (
     <section tabIndex={-1} aria-labelledby={titleId} className={style.part}>

@@ -15,7 +15,6 @@ import { EmptyState } from '#web/foundation/ui/empty-state.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
-import { leaveFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { NewBoard } from '../public/new-board.tsx';
 import { showOnTv, useBoards } from '../queries.ts';
@@ -167,7 +166,7 @@ function BoardCard({ board, onDelete, children }: CardProps) {
     board;
   const label = Object.hasOwn(boardFormatLabels, format) ? boardFormatLabels[format] : undefined;
   return (
-    <li ref={leaveFocusAround} className={style.board}>
+    <li className={style.board}>
       <Link to={`/app/lumra/${id}`}>
         {label && <FormatPreview format={format} />}
         <span className={style.text}>

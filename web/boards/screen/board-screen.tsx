@@ -1,15 +1,14 @@
 import { Minimize } from 'lucide-react';
-import { type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import { type FocusEvent, type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { LeftWords } from '#web/foundation/compose/left-words.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
 import { isPhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
+import { takeLostFocus } from '#web/foundation/ui/lost-focus.ts';
 import { useDocumentTitle } from '#web/foundation/ui/page.tsx';
-import { takeLostFocus } from '#web/foundation/ui/take-lost-focus.ts';
 import { ToastHost } from '#web/foundation/ui/toasts.tsx';
-import { useFocusStays } from '#web/foundation/ui/use-focus-stays.ts';
 import { translate } from '#web/foundation/words.ts';
 import { DeleteBoardDialog } from '../list/delete-board-dialog.tsx';
 import { presentPeople } from '../people/person-name.ts';
@@ -109,7 +108,6 @@ function OpenBoard({ store, boardKey, boardId, publicMode, inCall, followPerson 
   const [chosen, setChosen] = useState<PanelName | null>();
   const [isDeleting, setIsDeleting] = useState(false);
   const [isFinishing, setFinishing] = useState(false);
-  useFocusStays(screen, stageOf);
   useFollowing(store, followPerson);
   useLeading(store, inCall && followPerson === undefined);
   const preset = publicMode || inCall || isPhoneLayout() || hasSibbo ? null : 'people';
@@ -118,6 +116,8 @@ function OpenBoard({ store, boardKey, boardId, publicMode, inCall, followPerson 
   return (
     <section
       ref={screen}
+      tabIndex={-1}
+      onFocus={passOnFocus}
       className={classes(style.screen, isFull && own && style.full)}
       onContextMenu={keepMenuForTexts}
     >
@@ -166,8 +166,11 @@ function OpenBoard({ store, boardKey, boardId, publicMode, inCall, followPerson 
   );
 }
 
-/** Where whoever closes something goes on. */
-const stageOf = (screen: HTMLElement) => screen.querySelector<HTMLElement>('.board-stage');
+/** Whoever closes something over the board or beside it goes on at the board. */
+function passOnFocus({ target, currentTarget }: FocusEvent<HTMLElement>): void {
+  if (target !== currentTarget) return;
+  currentTarget.querySelector<HTMLElement>('.board-stage')?.focus({ preventScroll: true });
+}
 
 /** Once for each person: whoever stops following them by hand is not brought back. */
 function useFollowing(store: BoardStore, personId: string | undefined): void {

@@ -1,9 +1,7 @@
 import { X } from 'lucide-react';
-import { useRef } from 'react';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { Tabs } from '#web/foundation/ui/tabs.tsx';
-import { useFocusStays } from '#web/foundation/ui/use-focus-stays.ts';
 import { translate } from '#web/foundation/words.ts';
 import { BoardPeoplePanel } from '../people/people-panel.tsx';
 import type { BoardStore } from '../store/board-store.ts';
@@ -41,14 +39,12 @@ export function SidePanel({
   onClose,
   onDelete,
 }: Props) {
-  const frame = useRef<HTMLElement>(null);
-  useFocusStays(frame);
   const isHosting = useBoardState(store, ({ me, board }) => me?.role === 'host' && !board?.finished);
   const isHost = isHosting && !publicMode;
   const shown = isHost && panel !== 'people' ? 'host' : 'people';
   const name = { people: translate('People'), host: translate('Host controls') };
   return (
-    <aside ref={frame} tabIndex={-1} className={style.panel} aria-label={name[shown]}>
+    <aside tabIndex={-1} className={style.panel} aria-label={name[shown]}>
       <header>
         <Tabs
           label={translate('Side panel')}

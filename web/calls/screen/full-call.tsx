@@ -7,7 +7,7 @@ import {
   RectangleVertical,
   SwitchCamera,
 } from 'lucide-react';
-import { type ComponentProps, useEffect, useId, useRef, useState } from 'react';
+import { useEffect, useId, useRef, useState } from 'react';
 import type { Call } from '#shared/records/calls.ts';
 import { callAnnouncementText } from '#shared/vocabulary/meetings.ts';
 import { type CallState, useCallStore } from '#web/foundation/call-state.ts';
@@ -17,7 +17,6 @@ import { usePhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import text from '#web/foundation/look/text.module.css';
 import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { Modal } from '#web/foundation/ui/modal.tsx';
-import { useFocusStays } from '#web/foundation/ui/use-focus-stays.ts';
 import { translate } from '#web/foundation/words.ts';
 import { SibboNotice } from '#web/meetings/public/sibbo-notice.tsx';
 import { HeldCallPanel } from '../minimized/held-call.tsx';
@@ -90,7 +89,8 @@ export function FullCall({ call, sibbo, onMinimize }: FullCallProps) {
       labelledBy={titleId}
       className={classes(style.screen, lockScreen && style.locked)}
     >
-      <Frame
+      <div
+        tabIndex={-1}
         data-theme="ink"
         className={classes(
           style.call,
@@ -190,16 +190,9 @@ export function FullCall({ call, sibbo, onMinimize }: FullCallProps) {
             {translate('Show controls')}
           </Button>
         )}
-      </Frame>
+      </div>
     </Modal>
   );
-}
-
-/** Whoever stops presenting, or closes a note, has lost the button that they pressed. */
-function Frame(attributes: ComponentProps<'div'>) {
-  const frame = useRef<HTMLDivElement>(null);
-  useFocusStays(frame);
-  return <div ref={frame} tabIndex={-1} {...attributes} />;
 }
 
 type View = { speakerView: boolean; pinned: string | null };

@@ -3,7 +3,7 @@ import { useLayoutEffect, useRef } from 'react';
 import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
 import { PersonAvatar } from '#web/foundation/people.tsx';
-import { takeLostFocus } from '#web/foundation/ui/take-lost-focus.ts';
+import { takeLostFocus } from '#web/foundation/ui/lost-focus.ts';
 import { translate, withCommas } from '#web/foundation/words.ts';
 import { calls } from '../store/calls.ts';
 import { callTileColours } from './colours.ts';

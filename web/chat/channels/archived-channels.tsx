@@ -7,7 +7,6 @@ import { relativeTime } from '#web/foundation/format.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
-import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { useArchivedChannels } from './queries.ts';
 import style from './team-chat-page.module.css';
@@ -16,7 +15,6 @@ import style from './team-chat-page.module.css';
 export function ArchivedChannels({ onRestore }: { onRestore: (conversation: Conversation) => void }) {
   const { data: channels = [] } = useArchivedChannels();
   const [isOpen, setOpen] = useState(false);
-  const rows = useFocusAround();
   if (channels.length === 0) return null;
   return (
     <section tabIndex={-1} className={classes(panel.panel, style.archived)}>
@@ -27,7 +25,7 @@ export function ArchivedChannels({ onRestore }: { onRestore: (conversation: Conv
         </button>
       </h2>
       {isOpen && (
-        <ul ref={rows} className={panel.rows}>
+        <ul className={panel.rows}>
           {channels.map((channel) => {
             const { id, lastMessageAt, can } = channel;
             const name = conversationTitle(channel);

@@ -24,11 +24,7 @@ export function ReplyingBar() {
         size="sm"
         label={translate('Cancel reply')}
         icon={<X />}
-        onClick={({ currentTarget: button }) => {
-          // Whoever got here by the keys goes on in the text.
-          if (document.activeElement === button) button.closest('form')?.querySelector('textarea')?.focus();
-          reply.clear();
-        }}
+        onClick={() => reply.clear()}
       />
     </div>
   );

@@ -5,7 +5,6 @@ import type { Conversation } from '#shared/records/chat.ts';
 import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { leaveFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { useArchiveForEveryone } from '../channels/archive.tsx';
 import { joinChannel } from '../channels/queries.ts';
@@ -20,7 +19,7 @@ export function ArchivedBar({ conversation }: BarProps) {
   const { restore } = useArchiveForEveryone();
   const name = conversationTitle(conversation);
   return (
-    <div ref={leaveFocusAround} role="status" className={style.bar}>
+    <div role="status" className={style.bar}>
       <p>{translate('{name} is archived. Nothing new can be written here.', { name })}</p>
       {conversation.can.manage && (
         <Button variant="secondary" onClick={() => restore(conversation)}>
@@ -57,7 +56,7 @@ export function ChannelJoinBar({ conversation }: BarProps) {
   const joining = useMutation({ mutationFn: () => joinChannel(conversation.id) });
   const name = conversationTitle(conversation);
   return (
-    <div ref={leaveFocusAround} className={style.bar}>
+    <div className={style.bar}>
       <ErrorNotice error={joining.error} />
       <ReplyingBar />
       <p>{translate('You are reading {name}. Join to write here and see it in your sidebar.', { name })}</p>

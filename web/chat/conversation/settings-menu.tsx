@@ -8,7 +8,6 @@ import { IconButton } from '#web/foundation/ui/button.tsx';
 import { Menu } from '#web/foundation/ui/menu.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
-import { leaveFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { leaveChannel, setNotifyLevel } from '../channels/queries.ts';
 import type { OpenSettings } from '../channels/settings-dialogs.tsx';
@@ -47,13 +46,7 @@ export function SettingsMenu({ conversation, onOpen, onPanel }: SettingsMenuProp
   return (
     <Menu
       trigger={(attributes) => (
-        <IconButton
-          // It goes with whoever leaves the channel.
-          ref={leaveFocusAround}
-          label={translate('Conversation settings')}
-          icon={<Ellipsis />}
-          {...attributes}
-        />
+        <IconButton label={translate('Conversation settings')} icon={<Ellipsis />} {...attributes} />
       )}
       items={(close) => {
         const item = menuItems(close);

@@ -3,7 +3,6 @@ import type { ChatMessage, ChatReaction } from '#shared/records/chat.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import { useMe } from '#web/foundation/me.tsx';
-import { leaveFocusInRow } from '#web/foundation/ui/leave-focus-in-row.ts';
 import menu from '#web/foundation/ui/menu.module.css';
 import { placeBeside } from '#web/foundation/ui/place-beside.ts';
 import { useFloating } from '#web/foundation/ui/use-floating.ts';
@@ -50,7 +49,6 @@ function Reactions({ message, isLocked }: ReactionBarProps) {
         return (
           <button
             key={reaction.emoji}
-            ref={leaveFocusInRow}
             type="button"
             className={classes(controls.chip, style.chip)}
             aria-pressed={reaction.mine}

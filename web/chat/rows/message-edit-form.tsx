@@ -12,7 +12,6 @@ import { classes } from '#web/foundation/look/classes.ts';
 import { useStore } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { errorText } from '#web/foundation/ui/errors.ts';
-import { leaveFocusInRow } from '#web/foundation/ui/leave-focus-in-row.ts';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { takeMessage } from '../data/loaded-messages.ts';
@@ -71,7 +70,6 @@ export function MessageEditForm({ message, onDone }: { message: ChatMessage; onD
   }
   return (
     <form
-      ref={leaveFocusInRow}
       className={style.form}
       onSubmit={(event) => {
         event.preventDefault();

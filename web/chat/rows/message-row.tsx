@@ -5,7 +5,6 @@ import type { TicketCard } from '#shared/records/ticket-card.ts';
 import { wholeDate } from '#web/foundation/ago.tsx';
 import { shortTimeText } from '#web/foundation/format.ts';
 import { classes } from '#web/foundation/look/classes.ts';
-import { leaveFocusInRow } from '#web/foundation/ui/leave-focus-in-row.ts';
 import { translate } from '#web/foundation/words.ts';
 import { ShownIcon } from '#web/help/public/shown-tag.tsx';
 import { authorName } from '../public/author-name.ts';
@@ -112,7 +111,7 @@ function WrittenRow({
         />
       </div>
       {isReached && !deleted && !isEditing && !quick && (
-        <div ref={leaveFocusInRow} className={style.actions}>
+        <div className={style.actions}>
           <MessageActions
             message={message}
             conversation={conversation}
@@ -124,7 +123,7 @@ function WrittenRow({
         </div>
       )}
       {quick && canReact && (
-        <div ref={leaveFocusInRow}>
+        <div>
           <QuickReactBar message={message} offersCopy={quick.byFinger} onClose={closeQuickReactions} />
         </div>
       )}

@@ -7,7 +7,6 @@ import { EmptyState } from '#web/foundation/ui/empty-state.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
-import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { useEditScheduled } from './edit-scheduled.tsx';
 import { useScheduledMessages } from './queries.ts';
@@ -34,7 +33,6 @@ export function ScheduledPage() {
 function WaitingMessages({ onEdit }: { onEdit: (message: ScheduledMessage) => void }) {
   const { data: messages, error } = useScheduledMessages();
   const nameOf = useConversationNames();
-  const rows = useFocusAround();
   if (error && !messages) return <ErrorNotice error={error} />;
   if (!messages) return <SkeletonRows />;
   if (messages.length === 0) {
@@ -61,11 +59,7 @@ function WaitingMessages({ onEdit }: { onEdit: (message: ScheduledMessage) => vo
       </ul>
     </section>
   ));
-  return (
-    <div ref={rows} className={panel.column}>
-      {places}
-    </div>
-  );
+  return <div className={panel.column}>{places}</div>;
 }
 
 function useConversationNames(): (id: string) => string {

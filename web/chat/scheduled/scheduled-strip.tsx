@@ -1,4 +1,3 @@
-import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { useEditScheduled } from './edit-scheduled.tsx';
 import { useScheduledMessages } from './queries.ts';
@@ -16,12 +15,11 @@ export function ScheduledStrip({
   const { data: messages = [] } = useScheduledMessages(conversationId);
   const waiting = messages.filter((message) => message.parentId === parentId);
   const { edit, dialog } = useEditScheduled();
-  const rows = useFocusAround();
   return (
     <>
       {waiting.length > 0 && (
         <section tabIndex={-1} aria-label={translate('Scheduled messages')} className={style.strip}>
-          <ul ref={rows}>
+          <ul>
             {waiting.map((message) => (
               <ScheduledRow key={message.id} message={message} onEdit={edit} />
             ))}

@@ -12,7 +12,6 @@ import { usePeople } from '#web/foundation/queries.ts';
 import { Menu, type MenuTrigger } from '#web/foundation/ui/menu.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
-import { leaveFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { useLongPress } from '#web/foundation/ui/use-long-press.ts';
 import { translate } from '#web/foundation/words.ts';
 import { openDirect } from '../channels/queries.ts';
@@ -173,7 +172,6 @@ function PinSomeone({ pinned, onPin }: PinSomeoneProps) {
       align="left"
       trigger={(menu) => (
         <button
-          ref={leaveFocusAround}
           type="button"
           {...menu}
           aria-label={translate('Pin someone to your speed dial')}

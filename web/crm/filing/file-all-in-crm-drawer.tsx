@@ -7,7 +7,6 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { Spinner } from '#web/foundation/ui/loading.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { CrmClientSearch } from '../customer/crm-client-search.tsx';
 import { useCrmContext } from '../public/crm-client.tsx';
@@ -27,9 +26,7 @@ export function FileAllInCrmDrawer({ files, onClose }: FileAllInCrmDrawerProps) 
   const waiting = idsOf('waiting');
   const failed = idsOf('failed');
 
-  const rememberFocus = useFocusBack(isRunning);
   async function run(to: CrmClient, ids: readonly string[]) {
-    rememberFocus();
     const n = await filing.run(to, ids);
     if (n > 0) {
       toast(

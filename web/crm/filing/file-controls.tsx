@@ -6,6 +6,7 @@ import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
+import { isFocusLost } from '#web/foundation/ui/lost-focus.ts';
 import { translate } from '#web/foundation/words.ts';
 import { useIsCrmConnected } from '../public/crm-client.tsx';
 import { CrmLinkTo } from '../public/crm-link-to.tsx';
@@ -32,7 +33,7 @@ export function CrmFileChip({ file }: FileProps) {
   // The button that opened the sheet is a link by then.
   useEffect(() => {
     if (isOpen) wasOpened.current = true;
-    else if (isFiled && wasOpened.current && document.activeElement === document.body) {
+    else if (isFiled && wasOpened.current && isFocusLost()) {
       place.current?.querySelector('a')?.focus({ preventScroll: true });
     }
   }, [isFiled, isOpen]);

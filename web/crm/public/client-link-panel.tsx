@@ -8,7 +8,6 @@ import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
 import { TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { CrmClientSearch } from '../customer/crm-client-search.tsx';
 import { changeClient } from '../queries.ts';
@@ -44,12 +43,8 @@ export function ClientLinkPanel({ ticket, onDone }: ClientLinkPanelProps) {
       toast(name ? translate('Linked to {name}', { name }) : translate('Unlinked'));
     },
   });
-  const rememberFocus = useFocusBack(linking.isPending);
   if (crm === 'not_connected') return null;
-  const link = (change: Change) => {
-    rememberFocus();
-    linking.mutate(change);
-  };
+  const link = (change: Change) => linking.mutate(change);
   const isBusy = linking.isPending;
   const unlinks = isBusy && 'clientId' in linking.variables && linking.variables.clientId === null;
   return (

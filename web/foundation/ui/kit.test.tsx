@@ -212,7 +212,6 @@ test.each([
     screen.getByText('Delete').focus();
     rerender(page(staysFirst, true));
     rerender(page(false, false));
-    await Promise.resolve();
-    expect(document.activeElement).toBe(screen.getByText('Ticket'));
+    await expect.poll(() => document.activeElement).toBe(screen.getByText('Ticket'));
   },
 );

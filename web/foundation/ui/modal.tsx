@@ -9,10 +9,10 @@ import {
 } from 'react';
 import { classes } from '../look/classes.ts';
 import { markPage } from '../look/mark-page.ts';
+import { goOnAt, isFocusLost, placesAround } from './lost-focus.ts';
 import style from './modal.module.css';
 import { TopPlace } from './over-everything.tsx';
 import { ToastHost } from './toasts.tsx';
-import { placesAround } from './use-focus-back.ts';
 
 type ModalProps = {
   open: boolean;
@@ -57,8 +57,7 @@ function OpenModal({
     const dialog = ref.current;
     if (!dialog) return undefined;
     const opener = document.activeElement;
-    // The body stands for nothing that one could go back to.
-    const places = [opener === document.body ? null : opener, ...placesAround(opener)];
+    const places = [...(opener instanceof HTMLElement ? [opener] : []), ...placesAround(opener)];
     // Closed by the browser or by a form: `open` still decides, and nothing written inside may be out of reach.
     const onClose = () => {
       dialog.showModal();
@@ -73,10 +72,8 @@ function OpenModal({
       // The browser gives the focus back, unless another dialog still lay over the page and closes only now, or what opened this
       // one goes with it.
       queueMicrotask(() => {
-        const next = places.find((place) => place?.isConnected && !place.matches(':disabled'));
-        if (document.activeElement === document.body && next instanceof HTMLElement) {
-          next.focus({ preventScroll: true });
-        }
+        if (isFocusLost()) goOnAt(places);
+        else takeLettersAgain(document.activeElement);
       });
     };
   }, []);
@@ -122,6 +119,15 @@ function OpenModal({
       {shown && <TopPlace />}
     </dialog>
   );
+}
+
+/** The browser gives the focus back to a text box, but not the place in it at which one writes. */
+function takeLettersAgain(box: Element | null): void {
+  if (!(box instanceof HTMLTextAreaElement || box instanceof HTMLInputElement)) return;
+  const { selectionStart, selectionEnd, selectionDirection } = box;
+  // Boxes for dates, for example, have none.
+  if (selectionStart !== null)
+    box.setSelectionRange(selectionStart, selectionEnd, selectionDirection ?? undefined);
 }
 
 /** For the style sheet; behind a second dialog the scroll bar is gone already. */

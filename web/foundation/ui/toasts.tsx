@@ -16,6 +16,7 @@ import { isPhoneLayout } from '../look/narrow-layout.ts';
 import { doIn } from '../openers.ts';
 import { createStore, type Store, useStore } from '../store.ts';
 import { whenIdle } from '../when-idle.ts';
+import { isFocusLost } from './lost-focus.ts';
 import style from './toasts.module.css';
 
 type ToastKind = 'ok' | 'error';
@@ -130,7 +131,7 @@ function useFocusBefore() {
     if (!used.current || used.current.button.isConnected) return;
     const { before } = used.current;
     used.current = null;
-    if (document.activeElement === document.body && before instanceof HTMLElement) {
+    if (isFocusLost() && before instanceof HTMLElement) {
       before.focus({ preventScroll: true });
     }
   });

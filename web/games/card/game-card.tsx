@@ -1,10 +1,9 @@
-import { type ReactNode, useRef, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import type { ChatGame } from '#shared/records/games.ts';
 import type { CardProps } from '#web/chat/public/in-chat.ts';
 import look from '#web/foundation/look/card.module.css';
 import { classes } from '#web/foundation/look/classes.ts';
 import { Badge } from '#web/foundation/ui/badge.tsx';
-import { useFocusStays } from '#web/foundation/ui/use-focus-stays.ts';
 import { translate } from '#web/foundation/words.ts';
 import { gameAbout, gameName, recessGameIcons } from '../catalogue.ts';
 import { TwoPlayerGameBoard } from '../kinds/two-player-game-board.tsx';
@@ -21,14 +20,11 @@ export function GameCard({ card, message }: GameCardProps) {
   const { game, act, busy, sent } = useGame(message, card);
   const { kind, state } = game;
   const status = gameStatus(game);
-  const frame = useRef<HTMLElement>(null);
-  useFocusStays(frame);
   const Icon = recessGameIcons[kind];
   const result = state === 'finished' ? resultText(game) : undefined;
 
   return (
     <section
-      ref={frame}
       tabIndex={-1}
       aria-label={translate('Game: {name}', { name: translate(gameName(kind)) })}
       // The list of messages reads out what changes in it: of a game only how it stands.

@@ -8,7 +8,6 @@ import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
 import { onThisClock } from '#web/foundation/server-clock.ts';
 import { Badge } from '#web/foundation/ui/badge.tsx';
-import { useFocusStays } from '#web/foundation/ui/use-focus-stays.ts';
 import { useInSight } from '#web/foundation/ui/use-in-sight.ts';
 import { translate } from '#web/foundation/words.ts';
 import { GameButton } from '../card/game-button.tsx';
@@ -26,7 +25,6 @@ type GroupGameCardProps = Pick<CardProps<GroupGame>, 'card' | 'message'>;
 /** A game for everybody in the conversation, with what the viewer may do in it now. */
 export function GroupGameCard({ card: given, message }: GroupGameCardProps) {
   const frame = useRef<HTMLElement>(null);
-  useFocusStays(frame);
   const isInSight = useInSight(frame);
   const { game, act, acting, send } = useGroupGame(message.id, given, isInSight);
   const { kind, life, host, players, can } = game;

@@ -4,7 +4,6 @@ import { formatDate, relativeTime } from '#web/foundation/format.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { leaveFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate, withDots } from '#web/foundation/words.ts';
 import { cancelInvitation, guestsQuery, resendInvitation } from '../public/queries.ts';
 import { ranOut } from '../public/ran-out.ts';
@@ -34,7 +33,7 @@ export function ChannelGuestInvitations({ channelId }: { channelId: string }) {
         const isBusy = ({ isPending, variables }: typeof cancelling | typeof resending) =>
           isPending && variables.id === id;
         return (
-          <div key={id} ref={leaveFocusAround}>
+          <div key={id}>
             <b dir="auto">{email}</b>
             <small>
               {withDots(

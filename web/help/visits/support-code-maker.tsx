@@ -7,7 +7,6 @@ import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { HeldCode } from './held-code.tsx';
 import { makeSupportCode } from './queries.ts';
@@ -26,13 +25,11 @@ export function SupportCodeMaker({ held, onHold, codes }: SupportCodeMakerProps)
   const [mode, setMode] = useState<SupportMode>('look');
   const [hours, setHours] = useState<number>(SUPPORT_HOURS[0]);
   const making = useMutation({ mutationFn: makeSupportCode, onSuccess: onHold });
-  // The form and the code take each other's place, and with it the focus.
-  const content = useFocusAround(making.isPending);
   if (held) {
     const state = codes.find(({ id }) => id === held.id)?.state ?? held.state;
     return (
       <section tabIndex={-1} className={panel.panel} aria-label={translate('Your code')}>
-        <div ref={content}>
+        <div>
           <HeldCode code={held} state={state} onDrop={() => onHold(null)} />
         </div>
       </section>
@@ -44,13 +41,7 @@ export function SupportCodeMaker({ held, onHold, codes }: SupportCodeMakerProps)
   }
   return (
     <section tabIndex={-1} className={panel.panel} aria-label={translate('Make a code')}>
-      <form
-        ref={content}
-        noValidate
-        className={panel.form}
-        aria-label={translate('Make a code')}
-        onSubmit={submit}
-      >
+      <form noValidate className={panel.form} aria-label={translate('Make a code')} onSubmit={submit}>
         <Step number={1} title={translate('What may Halvo Support do?')}>
           <div className={style.modes}>
             {supportModes.map((one) => (

@@ -8,7 +8,6 @@ import panel from '#web/foundation/look/panel.module.css';
 import { onThisClock } from '#web/foundation/server-clock.ts';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
-import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate, withDots } from '#web/foundation/words.ts';
 import { useCancelSupportCode } from './use-visit-action.ts';
 import { hoursText, supportCodeStateLabels } from './visit-words.ts';
@@ -24,7 +23,6 @@ export function WaitingCodes({
 }) {
   const now = useNow(codes.length > 0);
   const cancelling = useCancelSupportCode();
-  const rows = useFocusAround(cancelling.isPending);
   const waiting = codes.filter(
     ({ id, state, expiresAt }) =>
       state === 'waiting' && id !== heldId && onThisClock(Date.parse(expiresAt)) > now,
@@ -35,11 +33,7 @@ export function WaitingCodes({
       <header className={panel.head}>
         <h2 id="waiting-codes">{translate('Waiting codes')}</h2>
       </header>
-      <ul
-        ref={rows}
-        aria-label={translate('Waiting codes')}
-        className={classes(panel.rows, style.codes, style.visits)}
-      >
+      <ul aria-label={translate('Waiting codes')} className={classes(panel.rows, style.codes, style.visits)}>
         {waiting.map(({ id, mode, hours, state, createdAt }) => (
           <li key={id}>
             <span>

@@ -12,7 +12,6 @@ import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
 import { SettingsColumn } from '#web/foundation/ui/settings-column.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { StorageFullBanner } from '../public/storage-full-banner.tsx';
 import { StaffMailboxesSetting } from './approval/staff-mailboxes-setting.tsx';
@@ -132,12 +131,10 @@ function MailboxCards({ title, mailboxes }: { title: string | undefined; mailbox
   const manages = useCan()('varno.manage');
   const isDevelopment = useIsDevelopment();
   const { data: offered } = useMailProviders();
-  // A card that was removed had the focus.
-  const cards = useFocusAround();
   return (
     <section tabIndex={-1} className={style.group} aria-label={title ?? translate('Mailboxes')}>
       {title && <h2>{title}</h2>}
-      <div ref={cards} className={style.group}>
+      <div className={style.group}>
         {mailboxes.map((mailbox) => (
           <MailboxCard
             key={mailbox.id}

@@ -10,7 +10,6 @@ import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
 import dialogs from '#web/foundation/ui/dialogs.module.css';
 import { Modal } from '#web/foundation/ui/modal.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate, withCommas } from '#web/foundation/words.ts';
 import { meetingLiveQuery, meetingPackQuery, meetingsApi } from '../queries.ts';
 import { recorderController } from '../recorder/controller.ts';
@@ -34,7 +33,6 @@ export function BoardRow({ meetingId, pack }: BoardRowProps) {
     },
   });
   const id = useId();
-  const around = useFocusAround(making.isPending || isSharing);
   const failed = making.data?.status === 'failed' && actionFailureText(making.data.failure);
   const where = sharedTo && conversationTitle(sharedTo);
   const texts = {
@@ -50,7 +48,7 @@ export function BoardRow({ meetingId, pack }: BoardRowProps) {
   };
   const [title, detail] = texts[state];
   return (
-    <section ref={around} tabIndex={-1} aria-labelledby={id} className={style.tasks}>
+    <section tabIndex={-1} aria-labelledby={id} className={style.tasks}>
       <header>
         <div>
           <h4 id={id}>{title}</h4>

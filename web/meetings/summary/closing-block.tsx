@@ -8,7 +8,6 @@ import { conversationTitle, useChatSidebar } from '#web/foundation/chat-sidebar.
 import text from '#web/foundation/look/text.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { meetingsApi } from '../queries.ts';
 import { recorderController } from '../recorder/controller.ts';
@@ -54,8 +53,6 @@ export function ClosingBlock(props: ClosingBlockProps) {
       if (place && approved.postable) posting.mutate(place);
     },
   });
-  const isBusy = approving.isPending || posting.isPending;
-  const keepFocus = useFocusBack(isBusy);
   const isApproved = summary.status === 'approved';
   const canApprove = !isApproved && !summary.engine.sample;
   const picker = (
@@ -80,10 +77,7 @@ export function ClosingBlock(props: ClosingBlockProps) {
               block
               busy={approving.isPending}
               disabled={isChanging}
-              onClick={() => {
-                keepFocus();
-                approving.mutate();
-              }}
+              onClick={() => approving.mutate()}
             >
               {place ? translate('Approve and post in {place}', { place: placeName }) : translate('Approve')}
             </Button>
@@ -109,10 +103,7 @@ export function ClosingBlock(props: ClosingBlockProps) {
               block
               busy={posting.isPending}
               disabled={!place}
-              onClick={() => {
-                keepFocus();
-                if (place) posting.mutate(place);
-              }}
+              onClick={() => place && posting.mutate(place)}
             >
               {place ? translate('Post in {place}', { place: placeName }) : translate('Post the summary')}
             </Button>

@@ -4,7 +4,6 @@ import { useState } from 'react';
 import type { MeetingSummary, NumberCheck } from '#shared/records/meetings.ts';
 import { addVoiceWord } from '#web/foundation/dictation/queries.ts';
 import { errorText } from '#web/foundation/ui/errors.ts';
-import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { meetingsApi } from '../queries.ts';
 import type { NameFix } from './name-fixes.ts';
@@ -52,19 +51,14 @@ export function useCorrections(
   });
   // Most of them send the whole summary, so one waits for the other.
   const isChanging = namesFix.isPending || numberFix.isPending || naming.isPending;
-  const keepFocus = useFocusBack(isChanging);
   const clearNote = () => setNote(null);
-  const begin = () => {
-    keepFocus();
-    clearNote();
-  };
   return {
     note,
     clearNote,
     isChanging,
     error: namesFix.error ?? numberFix.error ?? naming.error,
     changeClient: (fix: NameFix) => {
-      begin();
+      clearNote();
       namesFix.mutate({ ...fix, place: 'top' });
     },
     /** Answers whether it was corrected. */
@@ -76,11 +70,11 @@ export function useCorrections(
       );
     },
     fixNumber: (check: NumberCheck) => {
-      begin();
+      clearNote();
       numberFix.mutate(check);
     },
     nameSpeaker: (label: string, person: Naming['person']) => {
-      begin();
+      clearNote();
       naming.mutate({ label, person });
     },
   };

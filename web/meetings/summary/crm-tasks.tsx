@@ -6,7 +6,6 @@ import { ActionList, confirmActions } from '#web/assistant/public/press-card.ts'
 import { showAnswer } from '#web/foundation/query-cache.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { meetingPackQuery } from '../queries.ts';
 import { recorderController } from '../recorder/controller.ts';
@@ -28,10 +27,9 @@ export function CrmTasks({ meetingId, pack }: CrmTasksProps) {
     mutationFn: () => confirmActions(waiting.map((action) => action.id)),
     onSuccess: take,
   });
-  const around = useFocusAround(adding.isPending);
   const n = tasks.length;
   return (
-    <section ref={around} tabIndex={-1} aria-labelledby={id} className={style.tasks}>
+    <section tabIndex={-1} aria-labelledby={id} className={style.tasks}>
       <header>
         <div>
           <h4 id={id}>

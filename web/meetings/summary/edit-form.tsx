@@ -4,7 +4,6 @@ import { MEETING_LIMITS as limits } from '#shared/vocabulary/meetings.ts';
 import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { TextArea, TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
-import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { SummaryListEditor } from './lists.tsx';
 import style from './summary.module.css';
@@ -81,13 +80,12 @@ export function EditForm(props: EditFormProps) {
 type Steps = SummaryBody['nextSteps'];
 
 function StepsEditor({ steps, onChange }: { steps: Steps; onChange: (steps: Steps) => void }) {
-  const rows = useFocusAround();
   const change = (place: number, part: Partial<Steps[number]>) =>
     onChange(steps.map((step, index) => (index === place ? { ...step, ...part } : step)));
   return (
     <fieldset className={style.editor}>
       <legend>{translate('Next steps')}</legend>
-      <div ref={rows}>
+      <div>
         {steps.map(({ owner, text }, place) => (
           // oxlint-disable-next-line react/no-array-index-key -- steps have nothing but their places
           <div key={place} className={style.editedStep}>

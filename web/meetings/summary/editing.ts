@@ -4,7 +4,6 @@ import { useEffect } from 'react';
 import type { MeetingSummary, SummaryBody } from '#shared/records/meetings.ts';
 import { unsentStore } from '#web/foundation/device/unsent.ts';
 import { useStore } from '#web/foundation/store.ts';
-import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { meetingsApi } from '../queries.ts';
 import { isSameBody, trimSummaryBody } from './summary-texts.ts';
 
@@ -38,9 +37,6 @@ export function useEditing(
       );
     },
   });
-  const keepFocus = useFocusBack(saving.isPending);
-  /** The form goes, or what was left of it. */
-  const leaveForm = useFocusBack(draft !== null);
   return {
     /** Null while nobody edits it. */
     draft: isApproved ? null : draft,
@@ -53,11 +49,9 @@ export function useEditing(
     begin: () => unsaved.set({ draft: body, of: JSON.stringify(body) }),
     change: (changed: SummaryBody) => unsaved.set((kept) => ({ ...kept, draft: changed })),
     save: () => {
-      keepFocus();
       if (draft) saving.mutate(draft);
     },
     discard: () => {
-      leaveForm();
       unsaved.set(NOT_EDITED);
       saving.reset();
     },

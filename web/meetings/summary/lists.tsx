@@ -6,7 +6,6 @@ import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
 import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { TextField } from '#web/foundation/ui/fields.tsx';
-import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import style from './summary.module.css';
 
@@ -117,11 +116,10 @@ export function SummaryListEditor({
   removeNameOf,
   add,
 }: SummaryListEditorProps) {
-  const rows = useFocusAround();
   return (
     <fieldset className={style.editor}>
       <legend>{legend}</legend>
-      <div ref={rows}>
+      <div>
         {items.map((item, place) => (
           // oxlint-disable-next-line react/no-array-index-key -- points have nothing but their places
           <div key={place} className={style.editedRow}>

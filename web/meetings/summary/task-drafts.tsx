@@ -11,11 +11,10 @@ import { showAnswer } from '#web/foundation/query-cache.ts';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { Fold } from '#web/foundation/ui/fold.tsx';
+import { takeLostFocus } from '#web/foundation/ui/lost-focus.ts';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { openByKeys } from '#web/foundation/ui/open-by-keys.ts';
-import { takeLostFocus } from '#web/foundation/ui/take-lost-focus.ts';
 import { useAction } from '#web/foundation/ui/use-action.ts';
-import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { followUpTitle } from '#web/work/public/follow-up-title.ts';
 import { tasksApi } from '#web/work/public/queries.ts';
@@ -29,7 +28,6 @@ type Props = { meetingId: string; meetingTasks: MeetingTasks };
 /** What the meeting leaves to do. The host puts it in order before the others see it. */
 export function MeetingTaskDrafts({ meetingId, meetingTasks: { state, postNow, tasks, left } }: Props) {
   const id = useId();
-  const around = useFocusAround();
   const posting = useMutation({
     mutationFn: () => meetingsApi.postTasks(meetingId),
     onSuccess: (pack) => showAnswer(meetingPackQuery(meetingId), pack),
@@ -37,7 +35,7 @@ export function MeetingTaskDrafts({ meetingId, meetingTasks: { state, postNow, t
   if (tasks.length + left.length === 0) return null;
   const isDraft = state === 'draft';
   return (
-    <section ref={around} tabIndex={-1} aria-labelledby={id} className={style.tasks}>
+    <section tabIndex={-1} aria-labelledby={id} className={style.tasks}>
       <header>
         <div>
           <h4 id={id}>{isDraft ? translate('Tasks for the team') : translate('Tasks posted')}</h4>

@@ -1,6 +1,7 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query';
 import { fireEvent, render, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
+import { catchLostFocus } from '#web/foundation/ui/lost-focus.ts';
 import { PageHead } from '#web/foundation/ui/page.tsx';
 import { PushSuggestion } from './push-suggestion.tsx';
 
@@ -9,6 +10,7 @@ vi.mock('../browser/use-web-push.ts', () => ({
 }));
 
 test('whoever puts the offer off by the keyboard goes on at the top of the page', async () => {
+  catchLostFocus();
   render(
     <QueryClientProvider client={new QueryClient()}>
       <PageHead title="My work" />
@@ -19,6 +21,5 @@ test('whoever puts the offer off by the keyboard goes on at the top of the page'
   button.focus();
   fireEvent.click(button);
   expect(screen.queryByRole('button', { name: 'Not now' })).toBeNull();
-  await Promise.resolve();
-  expect(document.activeElement).toBe(screen.getByRole('heading', { name: 'My work' }));
+  await expect.poll(() => document.activeElement).toBe(screen.getByRole('heading', { name: 'My work' }));
 });

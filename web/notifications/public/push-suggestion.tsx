@@ -8,7 +8,6 @@ import panel from '#web/foundation/look/panel.module.css';
 import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
-import { leaveFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { useWebPush } from '../browser/use-web-push.ts';
 import style from './push-suggestion.module.css';
@@ -38,7 +37,6 @@ export function PushSuggestion() {
   };
   return (
     <section
-      ref={leaveFocusAround}
       aria-label={translate('Browser notifications')}
       className={classes(panel.panel, style.suggestion)}
     >

@@ -8,7 +8,6 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { Select } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { leaveFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { putNotifyLevel } from '../queries.ts';
 import { Section } from './section.tsx';
@@ -76,7 +75,7 @@ export function ChannelNotifySection() {
           </li>
         ))}
         {muted.map((conversation) => (
-          <li key={conversation.id} ref={leaveFocusAround}>
+          <li key={conversation.id}>
             <BellOff />
             <span className={style.name}>
               <bdi>{conversation.title}</bdi> {translate('(muted)')}

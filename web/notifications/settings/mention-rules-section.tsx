@@ -4,7 +4,6 @@ import type { MentionRule } from '#shared/records/chat.ts';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { leaveFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { forgetMentionRule, useMentionRules } from '../queries.ts';
 import { Section } from './section.tsx';
@@ -37,7 +36,7 @@ export function MentionRulesSection() {
         {rules.map((rule) => {
           const names = { person: rule.person.name, mailbox: rule.mailbox.name };
           return (
-            <li key={`${rule.mailbox.id} ${rule.person.membershipId}`} ref={leaveFocusAround}>
+            <li key={`${rule.mailbox.id} ${rule.person.membershipId}`}>
               <AtSign />
               <span className={style.name}>
                 {translate('{person} in {mailbox}', names)}

@@ -15,6 +15,7 @@ import { countText } from '#web/foundation/format.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import { useStorePart } from '#web/foundation/store.ts';
 import { PlainButton } from '#web/foundation/ui/button.tsx';
+import { isFocusLost } from '#web/foundation/ui/lost-focus.ts';
 import { translate } from '#web/foundation/words.ts';
 import type { Follower, Following, Slides } from './follower.ts';
 import style from './viewer-dock.module.css';
@@ -168,7 +169,7 @@ function useFocusAfter(isOpen: boolean): RefObject<HTMLButtonElement | null> {
     if (!isOpen) return undefined;
     const { current } = control;
     return () => {
-      if (document.activeElement === document.body) current?.focus();
+      if (isFocusLost()) current?.focus();
     };
   }, [isOpen]);
   return control;

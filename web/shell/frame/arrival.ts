@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent, useRef } from 'react';
 import { returnToRow } from '#web/foundation/left-row.ts';
+import { isFocusLost } from '#web/foundation/ui/lost-focus.ts';
 
 /**
  * At each new path the page is at its top and its heading has the focus, as after loading a page. Whoever comes back to a
@@ -66,9 +67,10 @@ function focusHeading(main: HTMLElement): () => void {
   });
   const stop = () => {
     watcher.disconnect();
-    document.removeEventListener('focusin', stop);
+    document.removeEventListener('focusin', goOn);
   };
+  const goOn = () => isFocusLost() || stop();
   watcher.observe(main, { childList: true, subtree: true });
-  document.addEventListener('focusin', stop);
+  document.addEventListener('focusin', goOn);
   return stop;
 }

@@ -2,7 +2,6 @@ import { ChevronDown } from 'lucide-react';
 import { Children, type CSSProperties, type ReactNode } from 'react';
 import { partsOf } from '#shared/parts-of.ts';
 import text from '#web/foundation/look/text.module.css';
-import { leaveFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import style from './sidebar.module.css';
 
 export type Folding = { isFolded: boolean; onToggle: () => void };
@@ -25,7 +24,7 @@ export function Section({ title, folding, tools, children }: SectionProps) {
   const stretches = partsOf(rows, STRETCH);
   return (
     <>
-      <div ref={leaveFocusAround} className={style.head}>
+      <div className={style.head}>
         <h2 className={text.clip} title={title}>
           {folding ? (
             <button type="button" aria-expanded={!folding.isFolded} onClick={folding.onToggle}>

@@ -80,8 +80,6 @@ function Code({ code: { id, company, code, sender, replaced }, left }: { code: O
   const toast = useToast();
   const clearing = useMutation({
     mutationFn: () => clearCode(id),
-    // The button that was pressed goes with its code.
-    onMutate: () => document.activeElement?.closest<HTMLElement>('section[tabindex]')?.focus(),
     onError: () => toast(translate('The code could not be cleared. Try again.'), 'error'),
   });
   async function copy() {

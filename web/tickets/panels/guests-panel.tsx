@@ -6,7 +6,6 @@ import { notePlace } from '#web/foundation/note-place.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
-import { leaveFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { removeGuest } from '../queries.ts';
 import style from './panels.module.css';
@@ -44,7 +43,7 @@ export function TicketGuestsPanel({ ticket }: { ticket: Ticket }) {
       </p>
       <ul className={style.list}>
         {guests.map(({ membershipId, name, byName, at }) => (
-          <li key={membershipId} ref={leaveFocusAround}>
+          <li key={membershipId}>
             <div>
               <b dir="auto">{name}</b>
               <small>

@@ -7,7 +7,6 @@ import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { Select, TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { addReminder, applyTicket, removeReminder, snoozeTicket } from '../queries.ts';
 import style from './panels.module.css';
@@ -39,10 +38,8 @@ export function LaterPanel({ ticket }: { ticket: Ticket }) {
     () => translate('Reminder removed'),
     clear,
   );
-  const rememberFocus = useFocusBack(snoozing.isPending || reminding.isPending || removing.isPending);
 
   function send(mutate: (time: string) => void) {
-    rememberFocus();
     const time = snoozeTime(choice, picked);
     if (!time) setProblem(translate('Choose a date and time.'));
     else if (time.getTime() <= Date.now()) setProblem(translate('Choose a time in the future.'));
@@ -61,10 +58,7 @@ export function LaterPanel({ ticket }: { ticket: Ticket }) {
             size="sm"
             variant="secondary"
             busy={snoozing.isPending}
-            onClick={() => {
-              rememberFocus();
-              snoozing.mutate(null);
-            }}
+            onClick={() => snoozing.mutate(null)}
           >
             {translate('Back now')}
           </Button>
@@ -139,10 +133,7 @@ export function LaterPanel({ ticket }: { ticket: Ticket }) {
                 label={translate('Remove the reminder {when}', { when: dueTime(at) })}
                 icon={<X />}
                 disabled={removing.isPending}
-                onClick={() => {
-                  rememberFocus();
-                  removing.mutate(reminderId);
-                }}
+                onClick={() => removing.mutate(reminderId)}
               />
             </li>
           ))}

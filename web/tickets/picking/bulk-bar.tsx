@@ -8,6 +8,7 @@ import { useCan } from '#web/foundation/me.tsx';
 import { useMailboxes } from '#web/foundation/queries.ts';
 import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
+import { isFocusLost } from '#web/foundation/ui/lost-focus.ts';
 import { translate } from '#web/foundation/words.ts';
 import { DELETE, MARK_DONE, RESTORE, ticketCountPhrase } from './bulk-actions.ts';
 import style from './bulk-bar.module.css';
@@ -150,7 +151,7 @@ function useFocusFromBehind() {
     ref.current?.querySelector('button')?.focus();
     return () =>
       queueMicrotask(() => {
-        if (document.activeElement === document.body) focusSelectButton();
+        if (isFocusLost()) focusSelectButton();
       });
   }, []);
   return ref;

@@ -10,8 +10,8 @@ import { FullScreenButton, useFullScreen } from '#web/foundation/compose/full-sc
 import { SendLaterDialog } from '#web/foundation/compose/send-later-dialog.tsx';
 import { useStore } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
+import { takeLostFocus } from '#web/foundation/ui/lost-focus.ts';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { takeLostFocus } from '#web/foundation/ui/take-lost-focus.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { useSignatureWords } from '#web/mail/public/signature-words.ts';

@@ -7,7 +7,7 @@ import { QuickReplyStrip } from '#web/ai/public/quick-reply-strip.tsx';
 import { useBeginsByTyping } from '#web/foundation/compose/takes-typing.ts';
 import text from '#web/foundation/look/text.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
-import { takeLostFocus } from '#web/foundation/ui/take-lost-focus.ts';
+import { takeLostFocus } from '#web/foundation/ui/lost-focus.ts';
 import { translate } from '#web/foundation/words.ts';
 import style from './closed-reply.module.css';
 import { keepRoomAtFoot } from './foot-room.ts';

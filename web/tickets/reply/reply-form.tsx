@@ -27,6 +27,7 @@ import controls from '#web/foundation/look/controls.module.css';
 import { useMediaQuery } from '#web/foundation/look/media-query.ts';
 import { useStorePart } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
+import { isFocusLost } from '#web/foundation/ui/lost-focus.ts';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -123,8 +124,7 @@ export function ReplyForm({
   );
   /** But for whoever writes to the team meanwhile: that must not go to the customer. */
   function goOnWriting() {
-    const { activeElement: active } = document;
-    const isHere = active === document.body || box.current?.form?.contains(active);
+    const isHere = isFocusLost() || box.current?.form?.contains(document.activeElement);
     if (isAtDesk && isHere) box.current?.focus();
   }
   // What could not be sent has arrived after all, or nobody wants it any more.

@@ -15,7 +15,6 @@ import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
 import { SettingsColumn } from '#web/foundation/ui/settings-column.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
-import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { deleteReply, type ReplyKind } from './queries.ts';
 import style from './saved-replies-page.module.css';
@@ -91,12 +90,11 @@ type RepliesProps = {
 };
 
 function Replies({ kind, query: { data, error }, onEdit, empty }: RepliesProps) {
-  const around = useFocusAround();
   if (error && !data) return <ErrorNotice error={error} />;
   if (!data) return <SkeletonRows rows={3} />;
   if (data.length === 0) return empty;
   return (
-    <ul ref={around} className={panel.rows}>
+    <ul className={panel.rows}>
       {data.map((reply) => (
         <li key={reply.id} className={classes(panel.row, style.reply)}>
           <div className={panel.text}>

@@ -17,7 +17,6 @@ import { Select, TextField } from '#web/foundation/ui/fields.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
 import style from './categories-card.module.css';
@@ -28,7 +27,6 @@ export function CategoriesCard({ manages }: CardProps) {
   const { data: categories, error } = useCategories();
   const [leaving, setLeaving] = useState<Category | null>(null);
   const removing = useMutation({ mutationFn: deleteCategory, onSuccess: () => setLeaving(null) });
-  const rows = useFocusAround();
   return (
     <section tabIndex={-1} className={panel.panel} aria-labelledby="categories">
       <header className={panel.head}>
@@ -39,7 +37,7 @@ export function CategoriesCard({ manages }: CardProps) {
         {!categories && !error && <SkeletonRows rows={3} />}
         {categories?.length === 0 && <p className={style.none}>{translate('None yet.')}</p>}
         {categories && categories.length > 0 && (
-          <ul className={style.list} ref={rows}>
+          <ul className={style.list}>
             {categories.map((category) => (
               <li key={category.id}>
                 <CategoryBadge {...category} />

@@ -8,7 +8,6 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import fields from '#web/foundation/ui/fields.module.css';
 import { TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { useSettingsChange } from '#web/foundation/use-settings-change.ts';
 import { translate } from '#web/foundation/words.ts';
 import type { CardProps } from './sharing-card.tsx';
@@ -22,8 +21,6 @@ export function VavadoHoursCard({ manages }: CardProps) {
   const { change, error, isPending } = useSettingsChange(translate('Vavado hours saved'));
   /** What the person changed and has not saved: the rest follows what colleagues change. */
   const [draft, setDraft] = useState<Partial<VavadoHours> | null>(null);
-  // Some buttons go with what they did.
-  const place = useFocusAround(isPending);
   if (!settings) return null;
   const stored = settings.hours;
   const shown = draft ? { ...USUAL, ...stored, ...draft } : stored;
@@ -33,7 +30,7 @@ export function VavadoHoursCard({ manages }: CardProps) {
     change({ hours }, () => setDraft((now) => (now === draft ? null : now)));
   const canSave = draft !== null && shown !== null && shown.days.length > 0 && shown.start < shown.end;
   return (
-    <section ref={place} tabIndex={-1} className={panel.panel} aria-labelledby="vavado-hours">
+    <section tabIndex={-1} className={panel.panel} aria-labelledby="vavado-hours">
       <form
         className={panel.form}
         noValidate

@@ -14,7 +14,6 @@ import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { openByKeys } from '#web/foundation/ui/open-by-keys.ts';
 import { PeopleTicks } from '#web/foundation/ui/people-ticks.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { saveAssignment } from './queries.ts';
 import style from './sorting.module.css';
@@ -35,13 +34,11 @@ export function MailboxAssignments({ people }: { people: readonly Person[] }) {
     // What could not be saved does not look as if it held.
     onSettled: (_, __, { id }) => setPending(({ [id]: _over, ...others }) => others),
   });
-  const rememberFocus = useFocusBack(saving.isPending);
   if (mailboxes.length === 0) return null;
 
   function choose(id: string, choice: MailboxAssignment) {
     setPending((others) => ({ ...others, [id]: choice }));
     if (!isWhole(choice)) return;
-    rememberFocus();
     saving.mutate({ id, choice });
   }
   return (

@@ -11,7 +11,6 @@ import { EmptyState } from '#web/foundation/ui/empty-state.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { useFocusAround, useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { addStarterSet, changeRule, deleteRule } from './queries.ts';
 import { SortingRuleEditor } from './rule-editor.tsx';
@@ -27,10 +26,8 @@ export function SortingRulesCard({ manages }: CardProps) {
   const [edited, setEdited] = useState<Edited | null>(null);
   // What a colleague changes meanwhile stays, unless one changes that, too.
   const newest = rules?.find(({ id }) => id === edited?.rule?.id);
-  // The buttons that make the first rules go with them.
-  const place = useFocusAround();
   return (
-    <section ref={place} tabIndex={-1} className={panel.panel} aria-labelledby="rules">
+    <section tabIndex={-1} className={panel.panel} aria-labelledby="rules">
       <header className={panel.head}>
         <h2 id="rules" className={style.heading}>
           {translate('Rules')}
@@ -106,15 +103,12 @@ function RuleList({ rules, manages, onEdit }: RuleListProps) {
   const [leaving, setLeaving] = useState<SortingRule | null>(null);
   const changing = useMutation({ mutationFn: (change: () => Promise<unknown>) => change() });
   const deleting = useMutation({ mutationFn: deleteRule, onSuccess: () => setLeaving(null) });
-  const rememberFocus = useFocusBack(changing.isPending);
-  const rows = useFocusAround(changing.isPending);
   const names: RuleNames = {
     categories: useCategories().data ?? [],
     people: usePeople().data ?? [],
     mailboxes: useMailboxes().data ?? [],
   };
   const change = (work: () => Promise<unknown>) => {
-    rememberFocus();
     changing.mutate(work);
   };
   /** Each of the two takes the other's place. */
@@ -133,7 +127,7 @@ function RuleList({ rules, manages, onEdit }: RuleListProps) {
           <ErrorNotice error={changing.error} />
         </div>
       )}
-      <ol className={style.rules} ref={rows}>
+      <ol className={style.rules}>
         {rules.map((rule, place) => {
           const { id, name, enabled, source, keepChecking, matched } = rule;
           return (

@@ -1,5 +1,5 @@
 import { useMutation } from '@tanstack/react-query';
-import { type RefCallback, useState } from 'react';
+import { useState } from 'react';
 import type { SharedOut } from '#shared/records/tickets.ts';
 import { dateKey } from '#web/foundation/compose/local-times.ts';
 import { formatLongDate } from '#web/foundation/format.ts';
@@ -9,7 +9,6 @@ import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { shareUnassigned, useWaitingUnassigned } from './queries.ts';
 import style from './sorting.module.css';
@@ -20,11 +19,10 @@ export function WaitingTickets({ isShared }: { isShared: boolean }) {
   const { data: mailboxes = [] } = useMailboxes();
   const hasTakers =
     isShared || mailboxes.some(({ assignment: { mode } }) => mode === 'share_evenly' || mode === 'one');
-  const place = useFocusAround();
-  return unassigned > 0 && hasTakers ? <WaitingTicketsNow place={place} /> : null;
+  return unassigned > 0 && hasTakers ? <WaitingTicketsNow /> : null;
 }
 
-function WaitingTicketsNow({ place }: { place: RefCallback<HTMLElement> }) {
+function WaitingTicketsNow() {
   const toast = useToast();
   const [today] = useState(() => dateKey(new Date()));
   const [day, setDay] = useState('');
@@ -45,7 +43,7 @@ function WaitingTicketsNow({ place }: { place: RefCallback<HTMLElement> }) {
     ? ` ${translate('that arrived on or after {date}', { date: formatLongDate(since) })}`
     : '';
   return (
-    <section className={style.part} aria-labelledby="tickets-already-waiting" ref={place}>
+    <section className={style.part} aria-labelledby="tickets-already-waiting">
       <h3 id="tickets-already-waiting">{translate('Tickets already waiting')}</h3>
       <p>
         {translate(

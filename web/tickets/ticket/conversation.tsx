@@ -7,6 +7,7 @@ import { useTranslations } from '#web/ai/public/translations.ts';
 import { dropAreaMark } from '#web/files/public/sending/drop-area.ts';
 import { markPage } from '#web/foundation/look/mark-page.ts';
 import text from '#web/foundation/look/text.module.css';
+import { isFocusLost } from '#web/foundation/ui/lost-focus.ts';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { asTranslatable } from '../customer-language.ts';
@@ -94,7 +95,7 @@ function useFocusOnNewest(section: RefObject<HTMLElement | null>, newest: string
   useEffect(() => {
     if (!used.current || used.current.isConnected) return;
     used.current = null;
-    if (document.activeElement !== document.body) return;
+    if (!isFocusLost()) return;
     document.getElementById(`msg-${newest}`)?.focus({ preventScroll: true });
   });
 }

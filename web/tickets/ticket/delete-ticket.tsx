@@ -9,7 +9,6 @@ import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { leaveFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { mailboxAskingServerDelete } from '../picking/server-delete.ts';
 import { ServerDeleteDialog } from '../picking/server-delete-dialog.tsx';
@@ -83,7 +82,7 @@ export function DeletedNotice({ ticket: { id, deleted, can } }: { ticket: Ticket
   if (!deleted) return null;
   const until = new Date(Date.parse(deleted.at) + DELETED_DAYS * DAY_MS).toISOString();
   return (
-    <div ref={leaveFocusAround} className={style.deleted}>
+    <div className={style.deleted}>
       <Notice kind="warn">
         <div className={style.line}>
           <p>

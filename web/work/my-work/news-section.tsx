@@ -10,7 +10,6 @@ import text from '#web/foundation/look/text.module.css';
 import { PersonAvatar } from '#web/foundation/people.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
-import { leaveFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { markNewsRead } from '#web/notifications/public/queries.ts';
 import { Section } from '../rows/section.tsx';
@@ -25,13 +24,7 @@ export function NewsSection({ news }: { news: readonly NotificationLine[] }) {
       title={translate('Mentions, replies and assignments')}
       action={
         news.some(({ read }) => !read) && (
-          <Button
-            ref={leaveFocusAround}
-            variant="ghost"
-            size="sm"
-            busy={markingAll.isPending}
-            onClick={() => markingAll.mutate()}
-          >
+          <Button variant="ghost" size="sm" busy={markingAll.isPending} onClick={() => markingAll.mutate()}>
             {translate('Mark all read')}
           </Button>
         )

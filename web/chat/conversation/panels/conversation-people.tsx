@@ -11,7 +11,6 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
-import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { removeMember } from '../../channels/queries.ts';
 import { features } from '../../features.ts';
@@ -24,7 +23,6 @@ export function ConversationPeople({ conversation, onAdd }: ConversationPeoplePr
   const me = useMe().me.membership?.id;
   const [leaving, setLeaving] = useState<ConversationMember | null>(null);
   const channel = conversationTitle(conversation);
-  const rows = useFocusAround();
   return (
     <>
       <header>
@@ -35,7 +33,7 @@ export function ConversationPeople({ conversation, onAdd }: ConversationPeoplePr
           </Button>
         )}
       </header>
-      <ul ref={rows} aria-label={translate('People in {name}', { name: channel })} className={style.people}>
+      <ul aria-label={translate('People in {name}', { name: channel })} className={style.people}>
         {byName(members).map((member) => {
           const { membershipId, name, guest, developer } = member;
           const isMe = membershipId === me;

@@ -12,7 +12,6 @@ import { Badge } from '#web/foundation/ui/badge.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate, withCommas } from '#web/foundation/words.ts';
 import card from '../card/mailbox-card.module.css';
 import { MailboxHead } from '../card/mailbox-card.tsx';
@@ -23,7 +22,6 @@ import { DeclineMailboxDialog } from './decline-mailbox-dialog.tsx';
 
 /** Those that colleagues brought and that wait for somebody in charge. */
 export function WaitingApprovalList({ mailboxes }: { mailboxes: readonly Mailbox[] }) {
-  const rows = useFocusAround();
   return (
     <section tabIndex={-1} className={page.group} aria-labelledby="waiting-mailboxes">
       <h2 id="waiting-mailboxes">{translate('Waiting for approval')}</h2>
@@ -32,7 +30,7 @@ export function WaitingApprovalList({ mailboxes }: { mailboxes: readonly Mailbox
           'Nothing comes in to these until you approve them. Each was added by someone on the team.',
         )}
       </p>
-      <div ref={rows} className={page.group}>
+      <div className={page.group}>
         {mailboxes.map((mailbox) => (
           <MailboxApprovalRow key={mailbox.id} mailbox={mailbox} />
         ))}
