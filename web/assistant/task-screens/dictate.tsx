@@ -10,6 +10,7 @@ import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
 import { useStore } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
+import { isFocusLost } from '#web/foundation/ui/lost-focus.ts';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { Tabs } from '#web/foundation/ui/tabs.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -108,7 +109,7 @@ export function DictateScreen({ ticketId, onBack, onLeave, onRunning, onRecordin
   useEffect(() => {
     if (isBusy || !writing.isSuccess) return;
     // The button that was pressed is off now, or gone.
-    if (!document.activeElement?.matches('body, [aria-disabled="true"]')) return;
+    if (!isFocusLost() && !document.activeElement?.matches('[aria-disabled="true"]')) return;
     written.current?.focus({ preventScroll: true });
   }, [isBusy, writing.isSuccess]);
   const writeUp = (words: string, isInstead: boolean, isTyped: boolean) => {

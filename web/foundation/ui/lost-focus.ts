@@ -48,11 +48,15 @@ export function goOnAt(places: readonly HTMLElement[]): void {
 }
 
 function takesFocus(place: HTMLElement): boolean {
-  const next = place instanceof HTMLFormElement ? place.querySelector('textarea') : place;
+  const next = place instanceof HTMLFormElement ? textBoxOf(place) : place;
   given = next;
   next?.focus({ preventScroll: true });
   return document.activeElement !== document.body;
 }
+
+/** Where one taps, the focus would bring the keyboard up. */
+const textBoxOf = (form: HTMLFormElement) =>
+  matchMedia('(pointer: coarse)').matches ? null : form.querySelector('textarea');
 
 /** Nothing has the focus, or only what was nearest to what had it. */
 export const isFocusLost = (): boolean =>
