@@ -7,6 +7,7 @@ import { fromNow, now } from './clock.ts';
 import { get, insert, run, sql, write } from './database.ts';
 import { hashOf, newKey } from './keys.ts';
 import { permissionsOf } from './permissions.ts';
+import { Refusal } from './refusal.ts';
 
 export const accounts = {
   name: 'accounts',
@@ -67,6 +68,8 @@ export const accounts = {
   },
 };
 
+export const signedOut = () => new Refusal(401, 'signed_out', 'You are signed out. Sign in again.');
+
 /** A signed-in person; the organization is missing until one is chosen. */
 export type Account = {
   sessionId: string;
@@ -103,7 +106,8 @@ export function startSession(
   device?: Device,
 ): string {
   const token = newKey();
-  write(() =>
+  write(() => {
+    if (!get(sql`select 1 from users where id = ${userId}`)) throw signedOut();
     insert('sessions', {
       id: randomUUID(),
       tokenHash: hashOf(token),
@@ -114,8 +118,8 @@ export function startSession(
       createdAt: now(),
       device: device?.name,
       deviceKind: device?.kind,
-    }),
-  );
+    });
+  });
   return token;
 }
 

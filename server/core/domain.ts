@@ -65,6 +65,8 @@ export type Domain = {
   takeNews?: (news: News) => void;
   /** What the records are called that its news tell of, by the kind of the news; undefined for whoever may not read one. */
   newsTitles?: { readonly [Kind in NewsKind]?: (recordId: string, reader: Member) => string | undefined };
+  /** To which address an invitation was mailed that somebody can still accept: whoever brings it reads what comes there. */
+  invitedAddress?: (token: string) => string | undefined;
   /** How much news the person has not read, for the number beside "My work". */
   unreadNews?: (member: Member) => number;
   /** Part of the write in which people come to a call or leave it, put it on hold or take it back, and in which it ends. */

@@ -15,7 +15,7 @@ import { applyRule } from '#shared/rules/form.ts';
 import type { ApiKeyAccess } from '#shared/vocabulary/apps.ts';
 import type { Permission } from '#shared/vocabulary/membership.ts';
 import { inEnglish } from '#shared/words.ts';
-import { type Account, accountOfToken, type Member, memberOf } from './accounts.ts';
+import { type Account, accountOfToken, type Member, memberOf, signedOut } from './accounts.ts';
 import { API_KEY_PREFIX, holderOfKey, refuseOtherWords } from './api-keys.ts';
 import { isLocked } from './database.ts';
 import { liveNow, namingChange } from './live-events.ts';
@@ -194,7 +194,7 @@ function signedIn(request: Request, side?: SideSession): Account {
   const token = sessionToken(request) ?? '';
   const isSide = token.startsWith(SIDE_SESSION_PREFIX);
   const account = isSide ? holderOfSideSession(token, side) : accountOfToken(token);
-  if (!account) throw new Refusal(401, 'signed_out', 'You are signed out. Sign in again.');
+  if (!account) throw signedOut();
   return account;
 }
 

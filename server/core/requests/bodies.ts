@@ -1,6 +1,7 @@
 /** What requests bring along. None is read further than its limit, so that nobody fills the server's memory. */
 import { Readable } from 'node:stream';
-import { Refusal } from '../refusal.ts';
+import { forbidden, Refusal } from '../refusal.ts';
+import { settings } from '../settings.ts';
 
 const MB = 1024 * 1024;
 /** The longest texts that people write take half of it. Reading more would keep everyone else waiting. */
@@ -48,8 +49,20 @@ export async function* uploadOf(request: Request, most: number): AsyncGenerator<
   }
 }
 
+/** One that another website's page sends is refused before anything comes of it: it could send many, in its visitors' names. */
 export async function readForm(request: Request): Promise<URLSearchParams> {
+  if (isFromOtherSite(request)) throw forbidden('This request did not come from Halvo Varno.');
   return new URLSearchParams(await readText(request, MAX_STRANGER_BYTES));
+}
+
+/** Browsers tell where a form stands. Older ones, and all over plain HTTP, only tell its origin; other programs neither. */
+function isFromOtherSite({ headers, url }: Request): boolean {
+  const site = headers.get('sec-fetch-site');
+  if (site) return site !== 'same-origin' && site !== 'none';
+  const origin = headers.get('origin');
+  // A proxy may ask for this server by another name than its people do.
+  const own = [url, settings.url].map((address) => URL.parse(address)?.host);
+  return origin !== null && !own.includes(URL.parse(origin)?.host ?? '');
 }
 
 export const readJson = async (request: Request, most = MAX_JSON_BYTES): Promise<unknown> =>

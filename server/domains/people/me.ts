@@ -3,7 +3,7 @@ import { type Account, memberOf } from '#server/core/accounts.ts';
 import { all, get, sql } from '#server/core/database.ts';
 import { livePlace } from '#server/core/live-events.ts';
 import { notFound } from '#server/core/refusal.ts';
-import { accountPath } from '#server/outside/halvo-account/index.ts';
+import { accountPath } from '#server/outside/halvo-account/visits.ts';
 import type { Me, Organization } from '#shared/records/me.ts';
 
 /** `address`: one of this server's, as the reader knows it. */

@@ -1,9 +1,10 @@
 /** The way to the Halvo Account service and back. */
 import { randomBytes } from 'node:crypto';
+import { cookie } from '#server/core/requests/cookies.ts';
 import { cookieValue } from '#server/core/routes.ts';
-import { redeemCode, signInPage } from '#server/outside/halvo-account/index.ts';
+import { redeemCode, signInPage } from '#server/outside/halvo-account/visits.ts';
 import type { SignInIntent } from '#shared/vocabulary/sign-in.ts';
-import { cookie, redirect } from './browser.ts';
+import { redirect } from './browser.ts';
 
 /**
  * Ties the answer of the account service to the browser that asked, and remembers what it asked for. Each visit has a cookie

@@ -9,11 +9,12 @@ import { get, sql } from '#server/core/database.ts';
 import { oneTimeValues } from '#server/core/one-time.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { MAX_STRANGER_BYTES, readForm, readJson } from '#server/core/requests/bodies.ts';
+import { cookie } from '#server/core/requests/cookies.ts';
 import { checked, cookieValue, openRoute, refuseOtherSites, sessionToken } from '#server/core/routes.ts';
 import { type AppSignIn, appSignInRule, appTokenRule } from '#shared/rules/app-sign-in.ts';
 import { applyRule } from '#shared/rules/form.ts';
 import { visitAccount, visitIsOver } from './account-visit.ts';
-import { cookie, redirect } from './browser.ts';
+import { redirect } from './browser.ts';
 import { lastOrganizationOf, onlyOrganizationOf } from './organizations.ts';
 import { beginSession, type HandedSession, sessionLike } from './sessions.ts';
 
@@ -27,7 +28,10 @@ const COOKIE_SECONDS = 600;
 /** Browsers ask before they open an app, and people may be slow to answer. */
 const CODE_LIFE_MS = 5 * 60_000;
 
-const codes = oneTimeValues<{ app: AppSignIn; session: HandedSession }>(CODE_LIFE_MS);
+const codes = oneTimeValues<{ app: AppSignIn; session: HandedSession }>(
+  CODE_LIFE_MS,
+  ({ session }) => session.userId,
+);
 
 const EXPIRED = '/sign-in-problem?code=native_sign_in_expired';
 
@@ -75,7 +79,10 @@ export const appSignInRoutes = [
   }),
   openRoute('GET', '/api/auth/native/again', (request) => {
     const app = waitingApp(request);
-    return app ? visitAccount(app.intent, FOR_THE_APP) : redirect(EXPIRED);
+    if (app) return visitAccount(app.intent, FOR_THE_APP);
+    // Whoever has just set a new password comes here, too, and goes on in this browser.
+    const isOnlyHere = new URL(request.url).searchParams.get('else') === 'login';
+    return isOnlyHere ? visitAccount('login', '/app') : redirect(EXPIRED);
   }),
 
   openRoute('POST', '/api/auth/native/token', async (request) => {

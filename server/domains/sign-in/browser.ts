@@ -1,6 +1,5 @@
 /** What a browser is told besides pages: where to go next, and what to remember. */
 import type { Device } from '#server/core/accounts.ts';
-import { isEncrypted } from '#server/core/settings.ts';
 import { deviceLabel } from '#shared/texts/device-label.ts';
 
 export const browserOf = (request: Request): Device => ({
@@ -20,9 +19,3 @@ export function redirect(location: string, ...cookies: string[]): Response {
  */
 export const frameCookie = (name: string, value: string, seconds: number): string =>
   `${name}=${value}; Path=/; Max-Age=${seconds}; HttpOnly; Secure; SameSite=None; Partitioned`;
-
-/** Other sites' forms and scripts do not send it along; it is forgotten after `seconds`. */
-export function cookie(name: string, value: string, path: string, seconds: number): string {
-  const secure = isEncrypted() ? '; Secure' : '';
-  return `${name}=${value}; Path=${path}; Max-Age=${seconds}; HttpOnly; SameSite=Lax${secure}`;
-}

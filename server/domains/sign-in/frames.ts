@@ -21,7 +21,7 @@ import { leave } from './public/leave.ts';
 import { beginSession, frameSessionCookie, type HandedSession, sessionLike } from './sessions.ts';
 
 /** It goes from one window to the other. */
-const codes = oneTimeValues<HandedSession>(60_000);
+const codes = oneTimeValues<HandedSession>(60_000, ({ userId }) => userId);
 
 const codeRule = z.object({ code: z.string() });
 

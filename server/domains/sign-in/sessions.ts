@@ -3,6 +3,7 @@ import { type Account, accountOfToken, SESSION_LIFE_MS, startSession } from '#se
 import { fromNow, now, nowInMs } from '#server/core/clock.ts';
 import { get, run, sql, write } from '#server/core/database.ts';
 import { dueJob, schedule } from '#server/core/jobs.ts';
+import { cookie } from '#server/core/requests/cookies.ts';
 import {
   bearerToken,
   cookieValue,
@@ -11,7 +12,7 @@ import {
   SESSION_COOKIE,
   sessionToken,
 } from '#server/core/routes.ts';
-import { cookie, frameCookie } from './browser.ts';
+import { frameCookie } from './browser.ts';
 import { leave } from './public/leave.ts';
 
 /** Begins a session and answers its token. */

@@ -14,7 +14,7 @@ import { formerRoutes } from './former.ts';
 import { acceptingRoutes } from './invitations/accepting.ts';
 import { colleagueRoutes } from './invitations/colleagues.ts';
 import { guestRoutes } from './invitations/guests.ts';
-import { withdrawInvitations } from './invitations/links.ts';
+import { invitedAddressOf, withdrawInvitations } from './invitations/links.ts';
 import { memberRoutes } from './members.ts';
 import { teamTables } from './tables.ts';
 
@@ -29,6 +29,7 @@ export const domain: Domain = {
       run(sql`delete from invitations where organizationId = ${organizationId}`);
     },
   },
+  invitedAddress: invitedAddressOf,
   atReturn: ({ membershipId }) => {
     run(sql`delete from handOvers where membershipId = ${membershipId}`);
   },

@@ -34,7 +34,7 @@ export type WaitingSignIn = Asked & {
 };
 
 /** By the secret that only the waiting browser knows. It outlives the question, to tell what became of it. */
-const asked = oneTimeValues<WaitingSignIn>(2 * LIFE_MS);
+const asked = oneTimeValues<WaitingSignIn>(2 * LIFE_MS, ({ userId }) => userId);
 let waiting: WaitingSignIn[] = [];
 const listeners = new Set<(signIn: WaitingSignIn) => void>();
 

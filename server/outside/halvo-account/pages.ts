@@ -1,12 +1,10 @@
 import { html } from 'hono/html';
-import type { SignInIntent } from '#shared/vocabulary/sign-in.ts';
+import { settings } from '#server/core/settings.ts';
 import { type Content, card } from './card.ts';
 import { SHORTEST_PASSWORD } from './passwords.ts';
+import type { Visit } from './visits.ts';
 
 export type AccountPerson = { id: string; name: string; email: string; about: string };
-
-/** What the app wants, and by which word it knows its own visit. */
-export type Visit = { state: string; intent: SignInIntent };
 
 /** What was typed, and why it did not do. */
 export type Typed = { problem?: string; name?: string; email?: string };
@@ -42,6 +40,7 @@ const passwordForm = (visit: Visit, { problem, email = '' }: Typed = {}) =>
       ${confirmElsewhere}
       <button class="go">Sign in</button>
     </form>
+    <a class="other" href="/halvo-account/forgotten?${new URLSearchParams(visit)}">Forgot your password?</a>
     <a class="other" href="/halvo-account/new?${new URLSearchParams(visit)}">Create a Halvo Account</a>`;
 
 /** The real service asks by itself when something about a sign-in is new to it. */
@@ -95,13 +94,156 @@ export function newAccountPage(visit: Visit, { problem, name = '', email = '' }:
         ${hidden(visit)}
         <label>Your name <input name="name" autocomplete="name" required maxlength="80" value="${name}" /></label>
         <label>Email address <input name="email" type="email" autocomplete="username" required value="${email}" /></label>
-        <label>
-          Password, at least ${SHORTEST_PASSWORD} characters
-          <input name="password" type="password" autocomplete="new-password" required minlength="${SHORTEST_PASSWORD}" />
-        </label>
+        ${newPassword()}
+        <input type="hidden" name="invitation" />
         <button class="go">Create account</button>
       </form>
-      <a class="other" href="/halvo-account/sign-in?${new URLSearchParams(visit)}">I have an account</a>`,
+      <a class="other" href="${signInLink(visit)}">I have an account</a>
+      <script>
+        // Whoever comes with an invitation has read what was mailed to them, and needs no code.
+        try {
+          document.forms[0].invitation.value = sessionStorage.getItem('ketto.invite') ?? '';
+        } catch {}
+      </script>`,
+  );
+}
+
+const newPassword = (label = 'Password') => html`<label>
+  ${label}, at least ${SHORTEST_PASSWORD} characters
+  <input name="password" type="password" autocomplete="new-password" required minlength="${SHORTEST_PASSWORD}" />
+</label>`;
+
+/** Whoever came by an e-mail begins at the app. */
+const signInLink = (visit: Visit) =>
+  visit.state ? `/halvo-account/sign-in?${new URLSearchParams(visit)}` : '/app';
+
+/** Where the server has nobody to send its e-mails. It says the same of every address. */
+const whereEmailsLie = () =>
+  settings.appMail.smtp === ''
+    ? html`<p class="aside">This server has no sender for its emails yet. Ask whoever runs it for yours.</p>`
+    : '';
+
+const codeField = html`<label>
+  Code from the email
+  <input name="code" autocomplete="one-time-code" autocapitalize="none" spellcheck="false" required autofocus />
+</label>`;
+
+type CodeAsked = { secret: string; email: string; problem?: string };
+
+/** The last step to an account: its address is proved by what was mailed there. */
+export function codePage(visit: Visit, { secret, email, problem }: CodeAsked) {
+  return page(
+    'Confirm your email address',
+    html`<p>We sent an email to <b>${email}</b>. Type the code that stands in it.</p>
+      ${whereEmailsLie()} ${trouble(problem)}
+      <form method="post" action="/halvo-account/code">
+        ${hidden(visit)}
+        <input type="hidden" name="secret" value="${secret}" />
+        ${codeField}
+        <button class="go">Go on</button>
+      </form>
+      <a class="other" href="/halvo-account/new?${new URLSearchParams(visit)}">Use another address</a>`,
+  );
+}
+
+/** The same for somebody who has an account whose address nobody has proved. */
+export function confirmAddressPage(email: string, problem?: string) {
+  return page(
+    'Confirm your email address',
+    html`<p>We sent an email to <b>${email}</b>. Type the code that stands in it.</p>
+      ${whereEmailsLie()} ${trouble(problem)}
+      <form method="post" action="/halvo-account/confirm">
+        ${codeField}
+        <button class="go">Confirm</button>
+      </form>
+      <a class="other" href="/halvo-account">Back to your account</a>`,
+  );
+}
+
+const isItYou = (person: AccountPerson) =>
+  html`<p>There is an account with your address that nobody has confirmed. Is it yours?</p>
+    <div class="person">${aboutPerson(person)}</div>`;
+
+/** Somebody proved an address with which another account was made, perhaps by a colleague, perhaps by a stranger. */
+export function whosePage(visit: Visit, secret: string, person: AccountPerson | undefined) {
+  return page(
+    'Is this you?',
+    html`${person && isItYou(person)}
+      <form method="post" action="/halvo-account/code">
+        ${hidden(visit)}
+        <input type="hidden" name="secret" value="${secret}" />
+        ${whoseButtons('Yes, go on with it')}
+      </form>`,
+  );
+}
+
+const whoseButtons = (yes: string) =>
+  html`<button class="go" name="whose" value="mine">${yes}</button>
+    <button class="other" name="whose" value="new">No, make me an account of my own</button>`;
+
+/** For somebody who forgot their password. */
+export function forgottenPage(visit: Visit, { problem, email = '' }: Typed = {}) {
+  return page(
+    'Forgot your password?',
+    html`<p>We send you an email with a link that sets a new one.</p>
+      ${trouble(problem)}
+      <form method="post" action="/halvo-account/forgotten">
+        ${hidden(visit)}
+        <label>
+          Email address
+          <input name="email" type="email" autocomplete="username" required autofocus value="${email}" />
+        </label>
+        <button class="go">Send me the link</button>
+      </form>
+      <a class="other" href="${signInLink(visit)}">Back to signing in</a>`,
+  );
+}
+
+export function linkSentPage(visit: Visit, email: string) {
+  return page(
+    'Look into your inbox',
+    html`<p role="status">We sent an email to <b>${email}</b>. Its link works once, for an hour.</p>
+      ${whereEmailsLie()}
+      <p class="aside">Nothing there after a few minutes? Look among the unwanted emails too.</p>
+      <a class="other" href="/halvo-account/forgotten?${new URLSearchParams(visit)}">Try another address</a>
+      <a class="other" href="${signInLink(visit)}">Back to signing in</a>`,
+  );
+}
+
+type NewPassword = {
+  key: string;
+  email: string;
+  problem: string | undefined;
+  /** Of somebody who gets an account of their own. */
+  name?: string;
+  /** Whoever seems to have the address, though nobody has proved it. */
+  person?: AccountPerson | undefined;
+};
+
+export function newPasswordPage({ key, email, problem, name, person }: NewPassword) {
+  return page(
+    name === undefined || person ? 'Choose a new password' : 'Create a Halvo Account',
+    html`${person ? isItYou(person) : html`<p>For <b>${email}</b>.</p>`} ${trouble(problem)}
+      <form method="post" action="/halvo-account/password">
+        <input type="hidden" name="key" value="${key}" />
+        <input type="hidden" name="username" autocomplete="username" value="${email}" />
+        ${
+          name !== undefined &&
+          html`<label>Your name <input name="name" autocomplete="name" required maxlength="80" value="${name}" /></label>`
+        }
+        ${newPassword('New password')}
+        ${person ? whoseButtons('Yes, save and go on') : html`<button class="go">Save and go on</button>`}
+      </form>
+      <p class="aside">Wherever else you are signed in, you will be signed out.</p>`,
+  );
+}
+
+export function linkEndedPage() {
+  return page(
+    'This link is over',
+    html`<p role="status">It works once, for an hour. Ask for a new one, or sign in with the password you chose.</p>
+      <a class="go" href="/halvo-account/forgotten">Send me a new link</a>
+      <a class="other" href="/app">Sign in</a>`,
   );
 }
 
@@ -114,10 +256,7 @@ export function ownPasswordPage(visit: Visit, secret: string, problem?: string) 
       <form method="post" action="/halvo-account/own-password">
         ${hidden(visit)}
         <input type="hidden" name="secret" value="${secret}" />
-        <label>
-          Password, at least ${SHORTEST_PASSWORD} characters
-          <input name="password" type="password" autocomplete="new-password" required minlength="${SHORTEST_PASSWORD}" autofocus />
-        </label>
+        ${newPassword()}
         <button class="go">Save and go on</button>
       </form>
       <a class="other" href="/halvo-account/sign-in?${new URLSearchParams(visit)}">Sign in once more</a>`,
@@ -145,13 +284,39 @@ export function confirmPersonPage(visit: Visit, person: AccountPerson) {
   );
 }
 
+type Own = { hasPassword: boolean; isProved: boolean; problem?: string; done?: string };
+
 /** The person's own page at the account service. */
-export function accountPage(person: AccountPerson) {
+export function accountPage(person: AccountPerson, { hasPassword, isProved, problem, done }: Own) {
   return page(
     'Your Halvo Account',
     html`<p>Your name and address in every Halvo app.</p>
       <div class="person">${aboutPerson(person, html`<small>${person.email}</small>`)}</div>
-      <a class="go" href="/app">Back to Halvo Varno</a>`,
+      ${done && html`<p role="status">${done}</p>`} ${trouble(problem)}
+      ${
+        !isProved &&
+        html`<form method="post" action="/halvo-account/confirm">
+          <p class="aside">Nobody has confirmed this address yet. Until then you cannot set up an organization.</p>
+          <button class="other">Confirm my email address</button>
+        </form>`
+      }
+      <a class="go" href="/app">Back to Halvo Varno</a>
+      ${
+        hasPassword &&
+        html`<details ${problem && 'open'}>
+          <summary class="other">Change my password</summary>
+          <form method="post" action="/halvo-account/change-password">
+            <input type="hidden" name="username" autocomplete="username" value="${person.email}" />
+            <label>
+              Password until now
+              <input name="before" type="password" autocomplete="current-password" required />
+            </label>
+            ${newPassword('New password')}
+            <button class="go">Change password</button>
+          </form>
+          <a class="other" href="/halvo-account/forgotten">Forgot your password?</a>
+        </details>`
+      }`,
   );
 }
 
@@ -164,7 +329,19 @@ function aboutPerson({ name, about }: AccountPerson, more: Content | '' = '') {
 const hidden = ({ state, intent }: Visit) =>
   html`<input type="hidden" name="state" value="${state}" /><input type="hidden" name="intent" value="${intent}" />`;
 
-const page = (title: string, content: Content) => card('Halvo Account', title, content, SIGN);
+const page = (title: string, content: Content) =>
+  card(
+    'Halvo Account',
+    title,
+    html`${content}
+      <script>
+        // What is sent twice by a double click would answer that the first one was there already.
+        let isSent = false;
+        addEventListener('submit', (event) => (isSent ? event.preventDefault() : (isSent = true)));
+        addEventListener('pageshow', () => (isSent = false));
+      </script>`,
+    SIGN,
+  );
 
 const SIGN = html`<svg viewBox="0 0 24 24" aria-hidden="true">
     <path d="M7.2 2.3h9.6a5.2 5.2 0 0 1 5.2 5.2v5.8a5.2 5.2 0 0 1-5.2 5.2h-3.7l-4.7 3.7c-.75.6-1.8.07-1.8-.85v-2.9A5.2 5.2 0 0 1 2 13.3V7.5a5.2 5.2 0 0 1 5.2-5.2Z" />

@@ -1,11 +1,10 @@
-/** Accounts that people make themselves. Their passwords are only kept as slow hashes. */
-import { randomBytes, randomUUID, scrypt, timingSafeEqual } from 'node:crypto';
+/** The passwords of accounts. Only slow hashes of them are kept. */
+import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
 import { promisify } from 'node:util';
-import { now, nowInMs } from '#server/core/clock.ts';
-import { all, get, insert, run, sql, update, whenWritten, write } from '#server/core/database.ts';
-import { closeStreamsOf } from '#server/core/event-streams.ts';
-import { networkOf } from '#server/core/requests/callers.ts';
-import { emailAddress } from '#shared/rules/form.ts';
+import { now } from '#server/core/clock.ts';
+import { get, run, sql, write } from '#server/core/database.ts';
+import { leaveEverywhere } from '#server/domains/sign-in/public/leave.ts';
+import { countedFor, countTry, TOO_MANY } from './guessing.ts';
 
 export const SHORTEST_PASSWORD = 8;
 export const LONGEST_PASSWORD = 200;
@@ -24,97 +23,84 @@ export async function fits(password: string, stored: string): Promise<boolean> {
   return timingSafeEqual(Buffer.from(await hashOf(password, salt)), Buffer.from(stored));
 }
 
+/**
+ * No password fits it. It is also compared where there is no account: that takes as long, so that nobody learns who has
+ * one.
+ */
+export const NOBODYS = [16, 32].map((size) => Buffer.alloc(size).toString('base64url')).join('.');
+
+/** Why a new password does not do. */
+export const passwordProblem = (password: string): string | undefined =>
+  password.length < SHORTEST_PASSWORD || password.length > LONGEST_PASSWORD
+    ? `Choose a password of at least ${SHORTEST_PASSWORD} characters.`
+    : undefined;
+
 /** Answers who it is, or why not. `temporary`: what is stored of a password with which they only get to choose their own. */
 export type Signed = { userId: string; temporary?: string; problem?: undefined } | { problem: string };
 
-const TRIES = 30;
-const TRIES_MS = 15 * 60_000;
-const TOO_MANY = { problem: 'Too many attempts. Wait a quarter of an hour, then try again.' };
-/** Of each network: nobody guesses for long, or keeps the server busy with it. */
-const tries = new Map<string, { count: number; since: number }>();
+type Stored = { id: string; email: string; password: string; temporaryUntil: string | null };
 
-export function mayTry(caller: string): boolean {
-  for (const [key, { since }] of tries) if (since < nowInMs() - TRIES_MS) tries.delete(key);
-  return countTry(caller, 1) <= TRIES;
-}
-
-function countTry(caller: string, change: 1 | -1): number {
-  const network = networkOf(caller);
-  const { count, since } = tries.get(network) ?? { count: 0, since: nowInMs() };
-  tries.set(network, { count: count + change, since });
-  return count + change;
-}
-
-/** What is compared where there is no account: it takes as long, so that nobody learns who has one. */
-const NOBODYS = [16, 32].map((size) => Buffer.alloc(size).toString('base64url')).join('.');
-
-export async function signInWithPassword(caller: string, typed: string, password: string): Promise<Signed> {
+export async function signInWithPassword(request: Request, typed: string, password: string): Promise<Signed> {
   const email = typed.trim().toLowerCase();
-  if (!mayTry(caller)) return TOO_MANY;
-  const account = get<{ userId: string; password: string; temporaryUntil: string | null }>(
-    sql`select userId, password, temporaryUntil from accountPasswords join users on users.id = userId
+  const account = get<Stored>(
+    sql`select id, lower(email) as email, password, temporaryUntil from accountPasswords join users on users.id = userId
         where lower(email) = ${email}`,
   );
+  const takeBack = countTry(...countedFor(request, email, account));
+  if (!takeBack) {
+    return { problem: `${TOO_MANY} Or choose “Forgot your password?”: the email that you get lets you in.` };
+  }
   const isRight = await fits(password.slice(0, LONGEST_PASSWORD), account?.password ?? NOBODYS);
-  if (!account || !isRight) return { problem: 'The email address or the password is not right.' };
+  // Meanwhile they may have chosen another one, because somebody knows this one.
+  if (!account || !isRight || !isStill(account)) {
+    return { problem: 'The email address or the password is not right.' };
+  }
   // Only this one does not count: or who has an account could guess at others without end.
-  countTry(caller, -1);
-  const { userId, temporaryUntil } = account;
+  takeBack();
+  const { id: userId, temporaryUntil } = account;
   if (temporaryUntil !== null && temporaryUntil < now()) {
     return { problem: 'This temporary password has expired. Ask whoever gave it to you for a new one.' };
   }
   return temporaryUntil === null ? { userId } : { userId, temporary: account.password };
 }
 
-/** Marks that turn the direction of writing would turn the words around the name too. */
-export const tidyName = (typed: string): string =>
-  typed
-    .replace(/[\u202A-\u202E\u2066-\u2069]/g, '')
-    .replace(/[\s\p{Cc}]+/gu, ' ')
-    .trim()
-    .slice(0, 80)
-    .toWellFormed();
+const isStill = ({ id, password }: Pick<Stored, 'id' | 'password'>): boolean =>
+  get(sql`select 1 from accountPasswords where userId = ${id} and password = ${password}`) !== undefined;
 
-/**
- * An address is proved by the link that an invitation brings to it. Until its account is in a team, whoever makes it anew
- * takes it over: nobody keeps somebody else's address for themselves.
- */
-export async function makeAccount(
-  caller: string,
-  typedName: string,
+/** Part of a write: from now on it is the only way into the account. `stayIn`: the session in which they chose it. */
+export function setPassword(userId: string, password: string, stayIn?: string): void {
+  run(
+    sql`insert into accountPasswords (userId, password) values (${userId}, ${password})
+        on conflict do update set password = excluded.password, temporaryUntil = null`,
+  );
+  leaveEverywhere(userId, stayIn);
+}
+
+type Changing = { userId: string; sessionId: string };
+
+/** By somebody who is signed in. Answers why it did not do. */
+export async function changePassword(
+  { userId, sessionId }: Changing,
+  before: string,
   typed: string,
-  password: string,
-): Promise<Signed> {
-  const name = tidyName(typedName);
-  const address = emailAddress.safeParse(typed);
-  if (name === '') return { problem: 'Enter your name.' };
-  if (!address.success) return { problem: 'Enter an email address, like name@example.com.' };
-  if (password.length < SHORTEST_PASSWORD || password.length > LONGEST_PASSWORD) {
-    return { problem: `Choose a password of at least ${SHORTEST_PASSWORD} characters.` };
-  }
-  const email = address.data;
-  if (!mayTry(caller)) return TOO_MANY;
-  const hash = await hashOf(password);
-  return write((): Signed => {
-    const known = get<{ id: string; isFree: number }>(
-      sql`select id, exists (select 1 from accountPasswords where userId = users.id)
-            and not exists (select 1 from memberships where userId = users.id
-              and (leftAt is null or userId not in (select userId from accountPasswords where temporaryUntil is not null)))
-            as isFree
-          from users where lower(email) = ${email}`,
-    );
-    if (known && !known.isFree) return { problem: 'There is an account with this address. Sign in with it.' };
-    const userId = known?.id ?? randomUUID();
-    if (known) {
-      const sessions = all<{ id: string }>(sql`select id from sessions where userId = ${userId}`);
-      run(sql`delete from sessions where userId = ${userId}`);
-      whenWritten(() => sessions.forEach(({ id }) => closeStreamsOf(id)));
-      update('users', { displayName: name }, sql`id = ${userId}`);
-      update('accountPasswords', { password: hash, temporaryUntil: null }, sql`userId = ${userId}`);
-    } else {
-      insert('users', { id: userId, displayName: name, email, createdAt: now() });
-      insert('accountPasswords', { userId, password: hash });
+): Promise<string | undefined> {
+  const problem = passwordProblem(typed);
+  if (problem) return problem;
+  // Whoever came to an open computer guesses no longer than all others.
+  const takeBack = countTry([`session ${sessionId}`, 10]);
+  if (!takeBack) return TOO_MANY;
+  const stored = get<{ password: string }>(
+    sql`select password from accountPasswords where userId = ${userId}`,
+  );
+  const isRight = await fits(before.slice(0, LONGEST_PASSWORD), stored?.password ?? NOBODYS);
+  if (!stored || !isRight) return 'Your password until now is not right.';
+  takeBack();
+  const password = await hashOf(typed);
+  return write(() => {
+    if (!isStill({ id: userId, password: stored.password })) {
+      return 'Your password has changed since. Try again.';
     }
-    return { userId };
+    setPassword(userId, password, sessionId);
+    return undefined;
   });
 }

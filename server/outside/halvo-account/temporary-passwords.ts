@@ -8,7 +8,8 @@ import { fromNow, now } from '#server/core/clock.ts';
 import { all, anyOf, get, insert, run, sql, update, write } from '#server/core/database.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { DAY_MS } from '#shared/vocabulary/durations.ts';
-import { fits, hashOf, LONGEST_PASSWORD, SHORTEST_PASSWORD, tidyName } from './passwords.ts';
+import { tidyName } from './names.ts';
+import { fits, hashOf, LONGEST_PASSWORD, passwordProblem } from './passwords.ts';
 
 const SHORTEST_TEMPORARY = 12;
 const LASTS_MS = 7 * DAY_MS;
@@ -83,14 +84,17 @@ const listeners = new Set<(userId: string) => void>();
 /** Part of the write in which somebody chooses a password of their own: from then on the account is theirs. */
 export const atFirstSignIn = (listener: (userId: string) => void): void => void listeners.add(listener);
 
+export function tellOfFirstSignIn(userId: string): void {
+  for (const listener of listeners) listener(userId);
+}
+
 /** Answers why it did not do. `temporary`: the password with which they came, as it is stored. */
 export async function chooseOwnPassword(
   { userId, temporary }: { userId: string; temporary: string },
   typed: string,
 ): Promise<string | undefined> {
-  if (typed.length < SHORTEST_PASSWORD || typed.length > LONGEST_PASSWORD) {
-    return `Choose a password of at least ${SHORTEST_PASSWORD} characters.`;
-  }
+  const problem = passwordProblem(typed);
+  if (problem) return problem;
   if (await fits(typed, temporary)) {
     return 'That is the password you were given. Choose another one.';
   }
@@ -102,7 +106,7 @@ export async function chooseOwnPassword(
     );
     // Meanwhile a colleague made a new one, since this one may be in the wrong hands, or another page was quicker.
     if (!isTheirs) return 'Your password has changed since. Sign in once more.';
-    for (const listener of listeners) listener(userId);
+    tellOfFirstSignIn(userId);
     return undefined;
   });
 }

@@ -1,10 +1,14 @@
 /** Makes mailboxes for tests; everyone on the team sees them unless `people` are chosen. */
 import { randomUUID } from 'node:crypto';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { simpleParser } from 'mailparser';
 import { now } from '#server/core/clock.ts';
 import { type Columns, insert, write } from '#server/core/database.ts';
 import type { Folder } from '../reading/places.ts';
 import { takeIn } from '../reading/take-in.ts';
 import type { Receiver } from './incoming-mail.ts';
+import { outboxFolder } from './outbox.ts';
 
 export function makeMailbox(
   organizationId: string,
@@ -51,4 +55,15 @@ export function findMail(
 ): Promise<boolean> {
   lastUid += 1;
   return takeIn(mailbox, mail, at, { place: { folder, uidValidity: '1', uid: lastUid }, isHistoric });
+}
+
+/** What the app itself mailed to somebody, the newest last. */
+export async function appEmailsTo(address: string): Promise<{ subject: string; text: string }[]> {
+  const names = existsSync(outboxFolder()) ? readdirSync(outboxFolder()).toSorted() : [];
+  const mails = await Promise.all(
+    names.map((name) => simpleParser(readFileSync(join(outboxFolder(), name)))),
+  );
+  return mails
+    .filter(({ to }) => [to].flat().some((one) => one?.text === address))
+    .map(({ subject = '', text = '' }) => ({ subject, text }));
 }

@@ -4,12 +4,13 @@ import type { Me } from '#shared/records/me.ts';
 
 export type TestBrowser = ReturnType<typeof openBrowser>;
 
-export function openBrowser(server: ReturnType<typeof openTestServer>) {
+/** `more`: what it sends besides, such as from which network it comes where a proxy tells that. */
+export function openBrowser(server: ReturnType<typeof openTestServer>, more: Record<string, string> = {}) {
   const cookies = new Map<string, string>();
   const visit = async (path: string, form?: Record<string, string>) => {
     const cookie = [...cookies].map((pair) => pair.join('=')).join('; ');
     const body = form && new URLSearchParams(form).toString();
-    const headers = { cookie, 'x-ketto-request': '1' };
+    const headers = { cookie, 'x-ketto-request': '1', ...more };
     const answer = await server.fetch(path, { method: form ? 'POST' : 'GET', headers, body });
     for (const line of answer.headers.getSetCookie()) {
       const [, name = '', value = ''] = /^([^=]+)=([^;]*)/.exec(line) ?? [];

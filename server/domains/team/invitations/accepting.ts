@@ -7,6 +7,7 @@ import { forbidden, Refusal } from '#server/core/refusal.ts';
 import { accountRoute, openRoute, route } from '#server/core/routes.ts';
 import { letGuestIn, showOpenChannels } from '#server/domains/chat/public/guests.ts';
 import { joinOrganization } from '#server/domains/people/public/join-organization.ts';
+import { proveAddress } from '#server/outside/halvo-account/addresses.ts';
 import { invitationTokenRule } from '#shared/rules/guests.ts';
 import { announceColleague } from '../announcing.ts';
 import {
@@ -55,7 +56,10 @@ function acceptInvitation(account: Account, token: string): void {
     throw new Refusal(409, state, 'This invitation cannot be used any more. Ask for a new one.');
   }
   write(() => {
-    if (state === 'open') join(row, userId);
+    if (state === 'open') {
+      proveAddress(userId);
+      join(row, userId);
+    }
     if (memberOf({ ...account, organizationId })) moveSession(account, organizationId);
   });
   // Pages that are open for another organization connect again.

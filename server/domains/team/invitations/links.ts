@@ -130,6 +130,11 @@ export function stateOf({ acceptedById, expiresAt }: InvitationRow): InvitationP
   return expiresAt < now() ? 'expired' : 'open';
 }
 
+export function invitedAddressOf(token: string): string | undefined {
+  const row = get<InvitationRow>(sql`select * from invitations where tokenHash = ${hashOf(token)}`);
+  return row && stateOf(row) === 'open' ? row.email : undefined;
+}
+
 export function previewOf(token: string | null): InvitationPreview {
   const row = invitationOf(token);
   const organization = get<{ name: string }>(
