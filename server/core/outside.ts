@@ -50,8 +50,9 @@ export const isInside = (address: string): boolean =>
  * From here, the firewall before this computer does not close its public addresses. So only what is there for everybody is
  * reached there, at the usual port of websites; `port` is empty then, as in a `URL`.
  */
-const isBehindFirewall = (address: string, port: string): boolean =>
-  port !== '' &&
+const isBehindFirewall = (address: string, port: string): boolean => port !== '' && isOwnAddress(address);
+
+export const isOwnAddress = (address: string): boolean =>
   Object.values(networkInterfaces()).some((own) => own?.some((one) => one.address === address));
 
 const isOpen = (address: string, port: string): boolean =>

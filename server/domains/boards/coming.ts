@@ -5,7 +5,7 @@ import { now } from '#server/core/clock.ts';
 import { all, get, run, sql, whenWritten, write } from '#server/core/database.ts';
 import { hashOf } from '#server/core/keys.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
-import { callerAddress } from '#server/core/requests/callers.ts';
+import { callerAddress, networkOf } from '#server/core/requests/callers.ts';
 import { wrongCodes } from '#server/core/wrong-codes.ts';
 import { settingsOf } from '#server/domains/settings/public/vavado-settings.ts';
 import type { JoinedBoard, OpenedBoard } from '#shared/records/boards.ts';
@@ -70,7 +70,7 @@ export const VISITOR_ROLES: Record<Exclude<VisitorMode, 'off'>, BoardRole> = {
   edit: 'editor',
 };
 
-/** A whole school may come from one address. */
+/** A whole school may come from one network. */
 const wrong = wrongCodes(300);
 
 /** `tv`: a screen on a wall, which only shows the board. */
@@ -84,7 +84,7 @@ export function joinBoard(
   request: Request,
   { key: entrance, name, clientKey, tv = false }: Joining,
 ): JoinedBoard {
-  const caller = callerAddress(request) ?? '';
+  const caller = networkOf(callerAddress(request) ?? '');
   wrong.refuseGuessing(caller);
   const boardId = boardBehind(entrance);
   if (!boardId) {

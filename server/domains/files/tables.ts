@@ -104,4 +104,7 @@ export const fileTables = {
 
   // They lay apart before. Uploads that were on their way begin anew.
   'pieces of a file lie in one': `update fileArrivals set pieces = 0, received = 0;`,
+
+  'parts of links’ files': `
+  alter table tempLinks add column partBytes integer not null default 0; -- fetched beside the beginnings that count as downloads`,
 };

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { afterAll, expect, test } from 'vitest';
 import { moveClock } from '#server/core/clock.ts';
+import { run, sql, write } from '#server/core/database.ts';
 import { jobs } from '#server/core/jobs.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer } from '#server/core/testing.ts';
@@ -200,6 +201,16 @@ test('anybody with a temporary link can download the file until its time is over
   expect((await (await download()).arrayBuffer()).byteLength).toBe(content.length);
   expect(await page()).toMatchObject({ name: 'Füße.mov', state: 'ready', downloads: 1 });
   expect((await server.fetch('/api/link/no-such-key')).status).toBe(404);
+
+  // Parts are no way around the number of downloads.
+  const part = (range: string) => server.fetch(`${link.url}/download`, { headers: { range } });
+  const most = 'bytes=1-';
+  expect((await part(most)).status).toBe(206);
+  expect((await page()).downloads).toBe(1);
+  for (let time = 1; time < 100; time += 1) await part(time % 2 ? most : `bytes=-${content.length - 1}`);
+  expect(await page()).toMatchObject({ downloads: 100, state: 'expired' });
+  expect((await part(most)).status).toBe(303);
+  write(() => run(sql`update tempLinks set downloads = 1`));
 
   moveClock(30 * 60_000);
   expect((await page()).state).toBe('expired');

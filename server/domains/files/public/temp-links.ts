@@ -19,21 +19,37 @@ export const tempLinkRoutes = [
     if (!row) throw notFound('This link does not lead anywhere.');
     return asPublic(row);
   }),
-  openRoute('GET', '/link/:key/download', (request, { key }) => {
-    // Players and download programs fetch a file in parts.
-    const isFirstPart = (request.headers.get('range') ?? 'bytes=0-').startsWith('bytes=0-');
+  openRoute('GET', '/link/:key/download', async (request, { key }) => {
     const file = get<StoredFile>(
-      sql`select files.* from tempLinks join files using (id)
-          where key = ${key} and expiresAt > ${now()} and (not ${isFirstPart} or downloads < ${MOST_DOWNLOADS})`,
+      sql`select files.* from tempLinks join files using (id) where key = ${key} and expiresAt > ${now()}`,
     );
+    const answer = file && (await fileAnswer(request, file));
     // The page tells what became of it.
-    if (!file) return Response.redirect(new URL(`/link/${encodeURIComponent(key)}`, request.url), 303);
-    if (isFirstPart && request.method === 'GET') {
-      write(() => run(sql`update tempLinks set downloads = downloads + 1 where key = ${key}`));
-    }
-    return fileAnswer(request, file);
+    return answer && mayDownload(request, key, file.size, answer)
+      ? answer
+      : Response.redirect(new URL(`/link/${encodeURIComponent(key)}`, request.url), 303);
   }),
 ];
+
+/**
+ * Players and download programs fetch a file in parts. Its beginning counts as a download; the other parts belong to that one, until
+ * they are more than the downloads so far could need.
+ */
+function mayDownload({ method }: Request, key: string, size: number, { status, headers }: Response): boolean {
+  const isPart = status === 206 && !headers.get('content-range')?.startsWith('bytes 0-');
+  if (method !== 'GET' || (status !== 200 && status !== 206)) return true;
+  return write(() => {
+    const before = get<{ downloads: number; partBytes: number }>(
+      sql`select downloads, partBytes from tempLinks where key = ${key}`,
+    );
+    if (!before) return false;
+    const partBytes = before.partBytes + (isPart ? Number(headers.get('content-length')) : 0);
+    const downloads = isPart ? Math.max(before.downloads, Math.ceil(partBytes / size)) : before.downloads + 1;
+    if (downloads > MOST_DOWNLOADS) return false;
+    update('tempLinks', { downloads, partBytes }, sql`key = ${key}`);
+    return true;
+  });
+}
 
 type Row = {
   id: string;

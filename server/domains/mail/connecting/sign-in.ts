@@ -26,7 +26,7 @@ export async function openImap(mailboxId: string, ending?: AbortSignal): Promise
 /** The same for a server that no mailbox has yet. */
 export async function signInToImap(login: MailLogin, ending?: AbortSignal): Promise<ImapFlow> {
   const { host, port, secure, username } = login;
-  const { address, servername } = await placeOf(host);
+  const { address, servername } = await placeOf(login);
   // What never leaves this computer may travel in the clear, and a server on it vouches for itself.
   const isLocal = isThisComputer(host);
   const client = new ImapFlow({
@@ -67,7 +67,7 @@ const PATIENCE = { connectionTimeout: 20_000, greetingTimeout: 20_000, socketTim
 /** What takes e-mails to an outgoing mail server. It signs in with each. */
 export async function smtpTransport(login: MailLogin) {
   const { host, port, secure, username } = login;
-  const { address, servername } = await placeOf(host);
+  const { address, servername } = await placeOf(login);
   const isLocal = isThisComputer(host);
   return createTransport({
     host: address,
