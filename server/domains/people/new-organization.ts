@@ -8,7 +8,7 @@ import { get, insert, sql, update, write } from '#server/core/database.ts';
 import { closeStreamsOf } from '#server/core/event-streams.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { accountRoute } from '#server/core/routes.ts';
-import { needProvedAddress } from '#server/outside/halvo-account/addresses.ts';
+import { isAddressProved } from '#server/outside/halvo-account/addresses.ts';
 import { companiesOf } from '#server/outside/halvo-apps/index.ts';
 import type { Organization } from '#shared/records/me.ts';
 import { type NewOrganization, newOrganizationRule } from '#shared/rules/organizations.ts';
@@ -55,7 +55,9 @@ function foundOrganization(account: Account, request: NewOrganization): Organiza
       sql`select count(*) as count from organizationDetails
           where founderId = ${userId} and foundedAt > ${fromNow(-DAY_MS)}`,
     );
-    needProvedAddress(userId);
+    if (!isAddressProved(userId)) {
+      throw new Refusal(403, 'address', 'Confirm your email address first, in your Halvo Account.');
+    }
     if (lately && lately.count >= MOST_A_DAY) {
       throw new Refusal(429, 'busy', 'You have set up many organizations today. Go on tomorrow.');
     }

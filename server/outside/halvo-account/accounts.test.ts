@@ -62,7 +62,8 @@ async function forget(browser: TestBrowser, email: string) {
 
 /** Sets a new password with the link, and follows the way into the app. */
 async function setPassword(browser: TestBrowser, key: string, password: string, whose = 'mine') {
-  const answer = await browser.visit('/halvo-account/password', { key, password, whose, name: 'Kim' });
+  const own = whose === 'new' && { name: 'Lee' };
+  const answer = await browser.visit('/halvo-account/password', { key, password, whose, ...own });
   let { goesTo } = answer;
   while (goesTo && goesTo !== '/app') ({ goesTo } = await browser.visit(goesTo));
   return answer.page;
@@ -213,13 +214,13 @@ test('whoever forgot their password is back by a link, which works once, for an 
 
   const late = await keyTo(email);
   moveClock(HOUR_MS);
-  expect(await setPassword(tom, late, 'too late for it')).toContain('This link is over');
+  expect(await setPassword(tom, late, 'too late for it')).toContain('no longer works');
   await forget(tom, email);
   const key = await keyTo(email);
   const back = browse();
   await setPassword(back, key, 'coffee at five');
   expect((await back.me()).user.id).toBe(id);
-  expect(await setPassword(browse(), key, 'mine from now on')).toContain('This link is over');
+  expect(await setPassword(browse(), key, 'mine from now on')).toContain('no longer works');
   const status = async (browser: TestBrowser) => (await server.asking(browser.token())('GET', '/me')).status;
   expect([await status(tom), await status(elsewhere), await app.enter(code)]).toEqual([401, 401, 400]);
   expect(await signIn(browse(), email, 'tea at four')).toContain('is not right');
@@ -228,7 +229,7 @@ test('whoever forgot their password is back by a link, which works once, for an 
   await signIn(tom, email, 'coffee at five');
   const change = (before: string) =>
     tom.visit('/halvo-account/change-password', { before, password: 'water at six' });
-  expect((await change('tea at four')).page).toContain('until now is not right');
+  expect((await change('tea at four')).page).toContain('current password is not right');
   expect((await change('coffee at five')).page).toContain('is changed');
   expect([await status(tom), await status(back)]).toEqual([200, 401]);
 });
@@ -277,14 +278,17 @@ test('forms of other websites are refused before they count', async () => {
 test('a whole office makes its accounts on one morning', async () => {
   const { invite } = team();
   const office = newNetwork();
-  const arrive = async (_: unknown, person: number) => {
-    const email = newAddress('colleague');
+  const arrive = async (more: { invitation?: string } = {}, email = newAddress('colleague')) => {
     const browser = browse(office);
-    // Some open the invitation on another device, and get a code.
-    await join(browser, { email, ...(person % 2 && { invitation: await invite(email) }) });
-    return (await browser.me()).user.email === email;
+    const page = await join(browser, { email, ...more });
+    return browser.token() ? 'in' : page;
   };
-  for (let hour = 0; hour < 2; hour += 1) {
-    expect(await Promise.all(Array.from({ length: 31 }, arrive))).not.toContain(false);
-  }
+  const ask = () => forget(browse(office), newAddress('any'));
+  await Promise.all(Array.from({ length: 29 }, ask));
+  // Each turns out to read what comes to their address.
+  expect([await arrive(), await arrive(), await arrive()]).toEqual(['in', 'in', 'in']);
+  await ask();
+  expect(await arrive()).toContain('Too many attempts');
+  const email = newAddress('invited');
+  expect(await arrive({ invitation: await invite(email) }, email)).toBe('in');
 });

@@ -5,7 +5,6 @@
 import { randomUUID } from 'node:crypto';
 import { now } from '#server/core/clock.ts';
 import { get, insert, run, sql, update } from '#server/core/database.ts';
-import { Refusal } from '#server/core/refusal.ts';
 import { onLoopback } from '#server/core/settings.ts';
 import { leaveEverywhere } from '#server/domains/sign-in/public/leave.ts';
 import { NOBODYS, setPassword } from './passwords.ts';
@@ -64,11 +63,7 @@ function takeAddressFrom(userId: string): void {
 export const proveAddress = (userId: string): void =>
   void update('users', { addressProof: 'mail' }, sql`id = ${userId}`);
 
+/** Until then they set up nothing, and reach nothing that goes by the address. */
 export const isAddressProved = (userId: string): boolean =>
   onLoopback() ||
   get(sql`select 1 from users where id = ${userId} and addressProof is not null`) !== undefined;
-
-export function needProvedAddress(userId: string): void {
-  if (isAddressProved(userId)) return;
-  throw new Refusal(403, 'address', 'Confirm your email address first, on the page of your Halvo Account.');
-}

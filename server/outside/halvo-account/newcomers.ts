@@ -11,7 +11,7 @@ import { type Chosen, type Holder, holderOf, settleIn } from './addresses.ts';
 import { countTry, networkFor, TOO_MANY, uncount } from './guessing.ts';
 import { mailCode, takeCode } from './mails.ts';
 import { tidyName } from './names.ts';
-import { codePage, newAccountPage, whosePage } from './pages.ts';
+import { codePage, newAccountPage, secretField, whosePage } from './pages.ts';
 import { hashOf, passwordProblem } from './passwords.ts';
 import { personOf } from './people.ts';
 import { answer, goBack, type Visit, visitOf } from './visits.ts';
@@ -64,7 +64,7 @@ export const newcomerRoutes = [
       const takeBack = countTry(networkFor(request, 'code'));
       if (!takeBack) return answer(codePage(visit, { secret, email, problem: TOO_MANY }));
       if (!takeCode(email, form.get('code') ?? '')) {
-        const problem = 'That is not the code of the newest email. Look once more.';
+        const problem = 'That is not the code from the email. Check it and try again.';
         return answer(codePage(visit, { secret, email, problem }));
       }
       takeBack();
@@ -85,7 +85,8 @@ function letSettle(visit: Visit, secret: string, newcomer: Newcomer, whose?: str
       return answer(newAccountPage(visit, { problem, name, email }));
     }
     if (holder?.isUsed && whose === undefined) {
-      return answer(whosePage(visit, secret, personOf(holder.id)));
+      const form = { action: '/halvo-account/code', fields: secretField(visit, secret) };
+      return answer(whosePage(personOf(holder.id), form));
     }
     newcomer.userId = write(() => settleIn(newcomer, whose === 'mine'));
   }

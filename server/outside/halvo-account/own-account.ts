@@ -7,7 +7,7 @@ import { cookie } from '#server/core/requests/cookies.ts';
 import { cookieValue, openRoute, sessionToken } from '#server/core/routes.ts';
 import { onLoopback } from '#server/core/settings.ts';
 import { emailAddress } from '#shared/rules/form.ts';
-import { holderOf, isAddressProved, proveAddress, settleIn } from './addresses.ts';
+import { type Holder, holderOf, isAddressProved, proveAddress, settleIn } from './addresses.ts';
 import { countTry, networkFor, TOO_MANY } from './guessing.ts';
 import { addressOfLink, endLinksTo, mailCode, mailPasswordLink, takeCode } from './mails.ts';
 import { tidyName } from './names.ts';
@@ -15,9 +15,11 @@ import {
   accountPage,
   confirmAddressPage,
   forgottenPage,
+  keyField,
   linkEndedPage,
   linkSentPage,
   newPasswordPage,
+  whosePage,
 } from './pages.ts';
 import { changePassword, hashOf, passwordProblem } from './passwords.ts';
 import { hasNoPassword, people, personOf } from './people.ts';
@@ -48,24 +50,24 @@ export const ownAccountRoutes = [
   }),
 
   // Mail programs look at links before people do, so this one changes nothing.
-  openRoute('GET', '/halvo-account/password', (request) => {
-    const key = new URL(request.url).searchParams.get('key') ?? '';
-    return answer(pageBehind(key));
-  }),
+  openRoute('GET', '/halvo-account/password', (request) =>
+    answer(pageBehind(new URL(request.url).searchParams)),
+  ),
   openRoute('POST', '/halvo-account/password', async (request) => {
     const form = await readForm(request);
-    const [key, password] = [form.get('key') ?? '', form.get('password') ?? ''];
-    const problem = passwordProblem(password);
-    if (problem) return answer(pageBehind(key, problem));
+    const password = form.get('password');
+    if (password === null) return answer(pageBehind(form));
+    const name = tidyName(form.get('name') ?? '');
+    const problem =
+      passwordProblem(password) ?? (form.has('name') && name === '' ? 'Enter your name.' : undefined);
+    if (problem) return answer(pageBehind(form, problem));
     const hash = await hashOf(password);
     const userId = write(() => {
-      const email = addressOfLink(key);
+      const email = addressOfLink(form.get('key') ?? '');
       if (!email) return undefined;
-      const holder = holderOf(email);
-      const name = tidyName(form.get('name') ?? '') || holder?.name || email.replace(/@.*/, '');
-      const isTheirs = holder?.isProved || (holder?.isUsed && form.get('whose') !== 'new');
       endLinksTo(email);
-      return settleIn({ email, name, password: hash }, isTheirs === true);
+      const chosen = { email, name: name || email.replace(/@.*/, ''), password: hash };
+      return settleIn(chosen, isTheirs(holderOf(email), form.get('whose')) === true);
     });
     if (!userId) return answer(linkEndedPage());
     // The app may wait for them in this browser.
@@ -104,7 +106,9 @@ export const ownAccountRoutes = [
     const takeBack = countTry(networkFor(request, 'code'));
     if (!takeBack) return answer(confirmAddressPage(email, TOO_MANY));
     if (!takeCode(email, code)) {
-      return answer(confirmAddressPage(email, 'That is not the code of the newest email. Look once more.'));
+      return answer(
+        confirmAddressPage(email, 'That is not the code from the email. Check it and try again.'),
+      );
     }
     takeBack();
     write(() => proveAddress(account.userId));
@@ -112,18 +116,27 @@ export const ownAccountRoutes = [
   }),
 ];
 
-function pageBehind(key: string, problem?: string) {
+/** Whether an account with the address of the link is its reader's. `said`: what they say, where only they know. */
+function isTheirs(holder: Holder | undefined, said: string | null): boolean | undefined {
+  if (!holder?.isUsed) return holder?.isProved === true;
+  if (holder.isProved || onLoopback()) return true;
+  return said === null ? undefined : said === 'mine';
+}
+
+/** What a link from an e-mail leads to. */
+function pageBehind(form: URLSearchParams, problem?: string) {
+  const key = form.get('key') ?? '';
   const email = addressOfLink(key);
   if (!email) return linkEndedPage();
   const holder = holderOf(email);
-  const isTheirs = holder !== undefined && (holder.isProved || (holder.isUsed && onLoopback()));
-  return newPasswordPage({
-    key,
-    email,
-    problem,
-    ...(!isTheirs && { name: holder?.name ?? '' }),
-    ...(!isTheirs && holder?.isUsed && { person: personOf(holder.id) }),
-  });
+  const isOld = isTheirs(holder, form.get('whose'));
+  if (isOld === undefined) {
+    return whosePage(holder && personOf(holder.id), {
+      action: '/halvo-account/password',
+      fields: keyField(key),
+    });
+  }
+  return newPasswordPage({ key, email, problem, isNew: !isOld, name: form.get('name') ?? '' });
 }
 
 function ownPage({ userId }: Account, said: { problem?: string; done?: string } = {}): Response {

@@ -120,7 +120,7 @@ const signInLink = (visit: Visit) =>
 /** Where the server has nobody to send its e-mails. It says the same of every address. */
 const whereEmailsLie = () =>
   settings.appMail.smtp === ''
-    ? html`<p class="aside">This server has no sender for its emails yet. Ask whoever runs it for yours.</p>`
+    ? html`<p class="aside">This server sends no emails yet: whoever runs it has yours.</p>`
     : '';
 
 const codeField = html`<label>
@@ -134,13 +134,11 @@ type CodeAsked = { secret: string; email: string; problem?: string };
 export function codePage(visit: Visit, { secret, email, problem }: CodeAsked) {
   return page(
     'Confirm your email address',
-    html`<p>We sent an email to <b>${email}</b>. Type the code that stands in it.</p>
+    html`<p>We sent an email to <b class="address">${email}</b>. Type the code from it here.</p>
       ${whereEmailsLie()} ${trouble(problem)}
       <form method="post" action="/halvo-account/code">
-        ${hidden(visit)}
-        <input type="hidden" name="secret" value="${secret}" />
-        ${codeField}
-        <button class="go">Go on</button>
+        ${secretField(visit, secret)} ${codeField}
+        <button class="go">Continue</button>
       </form>
       <a class="other" href="/halvo-account/new?${new URLSearchParams(visit)}">Use another address</a>`,
   );
@@ -150,7 +148,7 @@ export function codePage(visit: Visit, { secret, email, problem }: CodeAsked) {
 export function confirmAddressPage(email: string, problem?: string) {
   return page(
     'Confirm your email address',
-    html`<p>We sent an email to <b>${email}</b>. Type the code that stands in it.</p>
+    html`<p>We sent an email to <b class="address">${email}</b>. Type the code from it here.</p>
       ${whereEmailsLie()} ${trouble(problem)}
       <form method="post" action="/halvo-account/confirm">
         ${codeField}
@@ -160,26 +158,27 @@ export function confirmAddressPage(email: string, problem?: string) {
   );
 }
 
-const isItYou = (person: AccountPerson) =>
-  html`<p>There is an account with your address that nobody has confirmed. Is it yours?</p>
-    <div class="person">${aboutPerson(person)}</div>`;
-
-/** Somebody proved an address with which another account was made, perhaps by a colleague, perhaps by a stranger. */
-export function whosePage(visit: Visit, secret: string, person: AccountPerson | undefined) {
+/**
+ * Somebody proved an address with which another account was made, perhaps by a colleague, perhaps by a stranger. `form`: what
+ * their answer goes to.
+ */
+export function whosePage(person: AccountPerson | undefined, form: { action: string; fields: Content }) {
   return page(
     'Is this you?',
-    html`${person && isItYou(person)}
-      <form method="post" action="/halvo-account/code">
-        ${hidden(visit)}
-        <input type="hidden" name="secret" value="${secret}" />
-        ${whoseButtons('Yes, go on with it')}
+    html`<p>There is an account with your address that nobody has confirmed. Is it yours?</p>
+      ${person && html`<div class="person">${aboutPerson(person)}</div>`}
+      <form method="post" action="${form.action}">
+        ${form.fields}
+        <button class="go" name="whose" value="mine">Yes, continue with it</button>
+        <button class="other" name="whose" value="new">No, make me an account of my own</button>
       </form>`,
   );
 }
 
-const whoseButtons = (yes: string) =>
-  html`<button class="go" name="whose" value="mine">${yes}</button>
-    <button class="other" name="whose" value="new">No, make me an account of my own</button>`;
+export const secretField = (visit: Visit, secret: string) =>
+  html`${hidden(visit)}<input type="hidden" name="secret" value="${secret}" />`;
+
+export const keyField = (key: string) => html`<input type="hidden" name="key" value="${key}" />`;
 
 /** For somebody who forgot their password. */
 export function forgottenPage(visit: Visit, { problem, email = '' }: Typed = {}) {
@@ -201,10 +200,10 @@ export function forgottenPage(visit: Visit, { problem, email = '' }: Typed = {})
 
 export function linkSentPage(visit: Visit, email: string) {
   return page(
-    'Look into your inbox',
-    html`<p role="status">We sent an email to <b>${email}</b>. Its link works once, for an hour.</p>
+    'Check your inbox',
+    html`<p role="status">We sent an email to <b class="address">${email}</b>. Its link works once, for an hour.</p>
       ${whereEmailsLie()}
-      <p class="aside">Nothing there after a few minutes? Look among the unwanted emails too.</p>
+      <p class="aside">Nothing there after a few minutes? Check your spam folder too.</p>
       <a class="other" href="/halvo-account/forgotten?${new URLSearchParams(visit)}">Try another address</a>
       <a class="other" href="${signInLink(visit)}">Back to signing in</a>`,
   );
@@ -214,34 +213,35 @@ type NewPassword = {
   key: string;
   email: string;
   problem: string | undefined;
-  /** Of somebody who gets an account of their own. */
-  name?: string;
-  /** Whoever seems to have the address, though nobody has proved it. */
-  person?: AccountPerson | undefined;
+  /** They get an account of their own. */
+  isNew: boolean;
+  name: string;
 };
 
-export function newPasswordPage({ key, email, problem, name, person }: NewPassword) {
+export function newPasswordPage({ key, email, problem, isNew, name }: NewPassword) {
   return page(
-    name === undefined || person ? 'Choose a new password' : 'Create a Halvo Account',
-    html`${person ? isItYou(person) : html`<p>For <b>${email}</b>.</p>`} ${trouble(problem)}
+    isNew ? 'Create a Halvo Account' : 'Choose a new password',
+    html`<p>For <b class="address">${email}</b>.</p>
+      ${trouble(problem)}
       <form method="post" action="/halvo-account/password">
-        <input type="hidden" name="key" value="${key}" />
+        ${keyField(key)}
+        <input type="hidden" name="whose" value="${isNew ? 'new' : 'mine'}" />
         <input type="hidden" name="username" autocomplete="username" value="${email}" />
         ${
-          name !== undefined &&
+          isNew &&
           html`<label>Your name <input name="name" autocomplete="name" required maxlength="80" value="${name}" /></label>`
         }
-        ${newPassword('New password')}
-        ${person ? whoseButtons('Yes, save and go on') : html`<button class="go">Save and go on</button>`}
+        ${newPassword(isNew ? 'Password' : 'New password')}
+        <button class="go">Save and continue</button>
       </form>
-      <p class="aside">Wherever else you are signed in, you will be signed out.</p>`,
+      ${!isNew && html`<p class="aside">Wherever else you are signed in, you will be signed out.</p>`}`,
   );
 }
 
 export function linkEndedPage() {
   return page(
-    'This link is over',
-    html`<p role="status">It works once, for an hour. Ask for a new one, or sign in with the password you chose.</p>
+    'This link no longer works',
+    html`<p role="status">Links work once, for an hour. Ask for a new one, or sign in with the password you chose.</p>
       <a class="go" href="/halvo-account/forgotten">Send me a new link</a>
       <a class="other" href="/app">Sign in</a>`,
   );
@@ -308,7 +308,7 @@ export function accountPage(person: AccountPerson, { hasPassword, isProved, prob
           <form method="post" action="/halvo-account/change-password">
             <input type="hidden" name="username" autocomplete="username" value="${person.email}" />
             <label>
-              Password until now
+              Current password
               <input name="before" type="password" autocomplete="current-password" required />
             </label>
             ${newPassword('New password')}

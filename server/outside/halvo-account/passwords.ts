@@ -93,7 +93,7 @@ export async function changePassword(
     sql`select password from accountPasswords where userId = ${userId}`,
   );
   const isRight = await fits(before.slice(0, LONGEST_PASSWORD), stored?.password ?? NOBODYS);
-  if (!stored || !isRight) return 'Your password until now is not right.';
+  if (!stored || !isRight) return 'Your current password is not right.';
   takeBack();
   const password = await hashOf(typed);
   return write(() => {

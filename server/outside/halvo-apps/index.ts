@@ -4,6 +4,7 @@
  */
 import { all, get, insert, run, sql, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
+import { isAddressProved } from '#server/outside/halvo-account/addresses.ts';
 import type { CompanyElsewhere } from '#shared/records/companies-elsewhere.ts';
 import type { ElsewhereApp } from '#shared/records/team.ts';
 import { reportRoutes, reportTables } from './reports.ts';
@@ -84,8 +85,12 @@ export const domain: Domain = {
 const emailOf = (userId: string) =>
   get<{ email: string }>(sql`select email from users where id = ${userId}`)?.email ?? '';
 
+/** Or whoever made an account with somebody's address would be them in all apps. */
+const provedEmailOf = (userId: string) => (isAddressProved(userId) ? emailOf(userId) : '');
+
 /** By their address, which is the same in all of them. */
-export const companiesOf = (userId: string): readonly CompanyElsewhere[] => COMPANIES[emailOf(userId)] ?? [];
+export const companiesOf = (userId: string): readonly CompanyElsewhere[] =>
+  COMPANIES[provedEmailOf(userId)] ?? [];
 
 /** Where the person is at work besides here. */
 export function appsOf(userId: string): Omit<ElsewhereApp, 'pending'>[] {
@@ -104,7 +109,7 @@ type Role = Seat['role'];
 export const roleAt = (product: string, orgId: string, userId: string): Role | null =>
   get<Pick<Seat, 'role'>>(
     sql`select role from seatsElsewhere
-        where product = ${product} and orgId = ${orgId} and email = ${emailOf(userId)}`,
+        where product = ${product} and orgId = ${orgId} and email = ${provedEmailOf(userId)}`,
   )?.role ?? null;
 
 /** Part of a write. */
@@ -115,10 +120,9 @@ type Removal = { product: string; orgId: string; userId: string; byId: string };
 /** Takes somebody out, if whoever asks may do that there. Answers why not, or null. */
 export async function removeFromApp({ product, orgId, userId, byId }: Removal): Promise<string | null> {
   const there = sql`product = ${product} and orgId = ${orgId}`;
-  const roleOf = (id: string) =>
-    get<Pick<Seat, 'role'>>(sql`select role from seatsElsewhere where ${there} and email = ${emailOf(id)}`)
-      ?.role;
-  const [theirs, asking] = [roleOf(userId), roleOf(byId)];
+  const roleOf = (email: string) =>
+    get<Pick<Seat, 'role'>>(sql`select role from seatsElsewhere where ${there} and email = ${email}`)?.role;
+  const [theirs, asking] = [roleOf(emailOf(userId)), roleOf(provedEmailOf(byId))];
   if (asking !== 'owner' && asking !== 'admin') return 'not_admin';
   if (theirs === 'owner') {
     if (asking !== 'owner') return 'owner_only';

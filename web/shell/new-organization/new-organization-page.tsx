@@ -3,6 +3,8 @@ import { type ReactNode, type SubmitEvent, useEffect, useState } from 'react';
 import { Link, useNavigate } from 'react-router';
 import type { CompanyElsewhere } from '#shared/records/companies-elsewhere.ts';
 import { ORGANIZATION_LIMITS } from '#shared/vocabulary/organizations.ts';
+import { ApiError } from '#web/foundation/api.ts';
+import { linkTargetProps } from '#web/foundation/host/crm-embed.ts';
 import { isNativeApp } from '#web/foundation/host.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
@@ -218,6 +220,7 @@ type OrganizationFormProps = {
 function OrganizationForm({ form, submitLabel, children }: OrganizationFormProps) {
   const { zones, name, timezone, company, isReady, isBusy, error } = form;
   const companies = useCompaniesElsewhere();
+  const { accountUrl } = useMe().me;
   const submit = (event: SubmitEvent) => {
     event.preventDefault();
     if (isReady && !isBusy) form.submit();
@@ -225,6 +228,15 @@ function OrganizationForm({ form, submitLabel, children }: OrganizationFormProps
   return (
     <form noValidate onSubmit={submit} className={style.form}>
       <ErrorNotice error={error} />
+      {error instanceof ApiError && error.code === 'address' && !isNativeApp() && (
+        <a
+          href={accountUrl}
+          {...linkTargetProps()}
+          className={buttonLook({ variant: 'secondary', block: true })}
+        >
+          {translate('Your Halvo Account')}
+        </a>
+      )}
       <CompanyElsewherePicker companies={companies} onChoose={form.choose} />
       <TextField
         autoFocus

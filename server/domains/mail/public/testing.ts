@@ -61,7 +61,10 @@ export function findMail(
 export async function appEmailsTo(address: string): Promise<{ subject: string; text: string }[]> {
   const names = existsSync(outboxFolder()) ? readdirSync(outboxFolder()).toSorted() : [];
   const mails = await Promise.all(
-    names.map((name) => simpleParser(readFileSync(join(outboxFolder(), name)))),
+    names
+      .map((name) => readFileSync(join(outboxFolder(), name), 'utf8'))
+      .filter((mail) => mail.includes(address))
+      .map((mail) => simpleParser(mail)),
   );
   return mails
     .filter(({ to }) => [to].flat().some((one) => one?.text === address))
