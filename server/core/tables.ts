@@ -1253,6 +1253,11 @@ export type Tables = {
     rowKey?: number;
     tries?: number;
   };
+  passwordLinks: {
+    email: string; // in lower case: whoever brings the key reads what is mailed there
+    expiresAt: string;
+    keyHash: string;
+  };
   personHandles: {
     handles: string; // in the team's own words
     membershipId: string; // → memberships
@@ -1818,6 +1823,7 @@ export type Tables = {
     minutes?: number;
     name: string;
     organizationId: string; // → organizations
+    partBytes?: number; // fetched beside the beginnings that count as downloads
     size: number;
   };
   threadFollowers: {
@@ -2022,6 +2028,7 @@ export type Tables = {
     organizationId: string; // → organizations
   };
   users: {
+    addressProof?: string | null; // mail: by what was mailed there; earlier: at work before anybody was asked
     appearance?: string | null; // AppearancePrefs as JSON
     createdAt: string;
     deviceLanguage?: string | null; // what their device speaks, for texts the server writes to them
