@@ -13,8 +13,7 @@
  *   npm run words -- --complete            fails when a translation is missing, too
  *   npm run words -- --unmarked            fails when a text would stay English in every language
  *
- * `web/words/` has a catalogue for each language, one text a row (the English one
- * is made by each build, and is not in git); `scripts/words/languages/` its rules: terms, marks, settled
+ * `web/words/` has a catalogue for each language, one text a row; `scripts/words/languages/` its rules: terms, marks, settled
  * wordings, and words that the dictionary lacks.
  *
  * - `todo` gives each text with a number, what people take it for, what fills its placeholders and the line it is part of.

@@ -31,6 +31,8 @@ export type Columns<Name extends keyof Tables> = Partial<NewRow<Name>>;
 export type OnlyColumns<Name extends keyof Tables, Row> = {
   [Column in Exclude<keyof Row, keyof Tables[Name]>]: never;
 };
+/** What is read of a table by its columns' own names: one that it does not have is refused. */
+export type RowOf<Name extends keyof Tables, Row extends OnlyColumns<Name, Row>> = Row;
 
 type Prepared = { text: string; statement: StatementSync; columns: readonly string[] };
 type Values = readonly unknown[];

@@ -100,23 +100,30 @@ export function tellAppsOfMessage({
   tell(organizationId, { event, messageId }, apps);
 }
 
-/** What apps hear of a ticket that is there already. Of the rest of its history they hear nothing. */
-const CHANGES: ReadonlySet<TicketHappening['kind']> = new Set([
-  'status',
-  'reopened',
-  'assigned',
-  'priority',
-  'category',
-  'filed',
-  'deleted',
-  'restored',
-]);
+/** Whether apps hear of it when it happens to a ticket that is there already. */
+const CHANGES: Readonly<Record<TicketHappening['kind'], boolean>> = {
+  status: true,
+  reopened: true,
+  assigned: true,
+  priority: true,
+  category: true,
+  filed: true,
+  deleted: true,
+  restored: true,
+  created: false,
+  rule: false,
+  client: false,
+  recalled: false,
+  snooze: false,
+  acknowledged: false,
+  draft: false,
+};
 
 /** Part of a write. */
 export function tellAppsOfTicket({ organizationId, ticketId, actorId, kind, detail }: TicketNews): void {
   const change = { kind, detail } as TicketHappening;
   if (kind === 'created') tell(organizationId, { event: 'ticket.created', ticketId, change, actorId });
-  else if (CHANGES.has(kind)) tell(organizationId, { event: 'ticket.updated', ticketId, change, actorId });
+  else if (CHANGES[kind]) tell(organizationId, { event: 'ticket.updated', ticketId, change, actorId });
 }
 
 /** Part of a write. */

@@ -16,7 +16,7 @@ import type { NewsKind } from '#shared/vocabulary/notifications.ts';
 import { type Reader, readersAmong } from './settings.ts';
 
 /** English alone has another form for one; the other languages put the number behind a label. */
-const LINES: { readonly [Kind in NewsKind]?: readonly [one: string, several: string] } = {
+const LINES: Readonly<Record<NewsKind, readonly [one: string, several: string] | null>> = {
   mention: ['1 mention', '{n} mentions'],
   direct: ['1 direct message', '{n} direct messages'],
   thread_reply: ['1 reply in a thread you follow', '{n} replies in threads you follow'],
@@ -25,6 +25,23 @@ const LINES: { readonly [Kind in NewsKind]?: readonly [one: string, several: str
   reminder: ['1 reminder', '{n} reminders'],
   checkin: ['1 check-in', '{n} check-ins'],
   suggestion: ['1 suggestion', '{n} suggestions'],
+  // Of these no e-mail tells.
+  bounced: null,
+  live_chat: null,
+  hot_lead: null,
+  new_ticket: null,
+  product_report: null,
+  product_message: null,
+  mailbox_full: null,
+  mailbox_request: null,
+  mailbox_decided: null,
+  approval: null,
+  approval_update: null,
+  game: null,
+  drafts_ready: null,
+  sibbo_summary: null,
+  sibbo_minutes: null,
+  call: null,
 };
 
 /** Part of a write: something new waits for the person. */
@@ -84,9 +101,10 @@ function emailFor(
   const to = get<{ email: string }>(sql`select email from users where id = ${userId}`)?.email ?? '';
   const name =
     get<{ name: string }>(sql`select name from organizations where id = ${organizationId}`)?.name ?? '';
-  const lines = Object.entries(LINES).flatMap(([kind, [one, several]]) => {
+  const lines = Object.entries(LINES).flatMap(([kind, line]) => {
     const n = missed.find((its) => its.kind === kind)?.n;
-    if (!n) return [];
+    if (!n || !line) return [];
+    const [one, several] = line;
     return `- ${language === 'en' && n === 1 ? one : ts(language, several, { n })}`;
   });
   return {

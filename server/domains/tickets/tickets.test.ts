@@ -1,13 +1,22 @@
 import { randomUUID } from 'node:crypto';
 import { gunzipSync } from 'node:zlib';
 import { expect, test } from 'vitest';
+import { memberOf } from '#server/core/accounts.ts';
 import { fromNow, moveClock, now } from '#server/core/clock.ts';
-import { insert, write } from '#server/core/database.ts';
+import { all, insert, write } from '#server/core/database.ts';
 import { jobs } from '#server/core/jobs.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { addCategory } from '#server/domains/settings/public/categories.ts';
-import type { Category, InboxWhose, Ticket, TicketCounts, TicketListItem } from '#shared/records/tickets.ts';
+import type {
+  Category,
+  InboxWhose,
+  Ticket,
+  TicketCounts,
+  TicketHead,
+  TicketListItem,
+} from '#shared/records/tickets.ts';
+import { domain } from './index.ts';
 import { addMessage, type NewMessage } from './messages/messages.ts';
 import { makeTicket } from './public/testing.ts';
 import { changeTicket } from './ticket/changes.ts';
@@ -297,4 +306,36 @@ test('pages hear once of many tickets, and only of those that their person sees'
   const [ticketId, ...more] = open.toSorted();
   const event = { type: 'ticket', ticketId, more };
   expect([await annHears(), await benHears()]).toEqual([event, event]);
+});
+
+/** The column that tells it in the sheet of tickets; null where it needs none there. */
+const IN_SHEET: Record<keyof TicketHead, string | null> = {
+  id: null,
+  number: 'number',
+  subject: 'subject',
+  status: 'status',
+  automatic: null,
+  internal: null,
+  priority: 'priority',
+  category: 'category',
+  customer: 'customerEmail',
+  client: 'client',
+  mailbox: 'mailbox',
+  assignee: 'assignee',
+  waitingOn: null,
+  liveChat: null,
+  hotLead: null,
+  product: null,
+  snoozedUntil: null,
+  deleted: 'deletedAt',
+};
+
+test('an organization takes along what is known of its tickets', () => {
+  const organizationId = server.organization();
+  const ann = server.join(organizationId, 'Ann', 'owner');
+  makeTicket(organizationId);
+  const reader = memberOf({ ...ann, sessionId: '', authenticator: false });
+  const sheet = reader && domain.exports?.Tickets?.(reader);
+  const [row = {}] = sheet ? all<object>(sheet) : [];
+  expect(Object.keys(row)).toEqual(expect.arrayContaining(Object.values(IN_SHEET).filter(Boolean)));
 });

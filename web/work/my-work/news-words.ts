@@ -82,14 +82,34 @@ export function newsWords(item: NotificationLine): Words {
 
 type Product = keyof typeof reportProducts | null;
 
-/** What nobody of the team did, about a ticket. */
-const TICKET_NEWS: Partial<Record<NewsKind, (product: Product) => string>> = {
+/** What nobody of the team did, about a ticket. Those with null have other words below. */
+const TICKET_NEWS: Record<NewsKind, ((product: Product) => string) | null> = {
   bounced: () => translate('Your reply could not be delivered'),
   live_chat: () => translate('A visitor wrote in live chat'),
   product_report: (product) => translate('New {product} report', { product: reportProductName(product) }),
   product_message: (product) =>
     translate('A {product} customer wrote', { product: reportProductName(product) }),
   hot_lead: () => translate('Hot lead from your website'),
+  assigned: null,
+  reminder: null,
+  new_ticket: null,
+  // These tell of no ticket, or of what was said about one.
+  mention: null,
+  direct: null,
+  thread_reply: null,
+  ticket_discussion: null,
+  checkin: null,
+  suggestion: null,
+  mailbox_full: null,
+  mailbox_request: null,
+  mailbox_decided: null,
+  approval: null,
+  approval_update: null,
+  game: null,
+  drafts_ready: null,
+  sibbo_summary: null,
+  sibbo_minutes: null,
+  call: null,
 };
 
 function aboutTicket(

@@ -105,20 +105,38 @@ export type ChosenTones = {
 };
 
 /** `channel_message`: what people hear of a channel whose every message they want to be told of. */
-export function toneForKind(kind: NewsKind | 'channel_message', tones: ChosenTones): ToneId {
-  const { tone, toneTickets, toneChannels, toneDirect } = tones;
-  if (kind === 'direct') return toneDirect ?? tone;
-  if (CHANNEL_KINDS.includes(kind)) return toneChannels ?? tone;
-  return TICKET_KINDS.includes(kind) ? (toneTickets ?? tone) : tone;
+type ToneKind = NewsKind | 'channel_message';
+
+export function toneForKind(kind: ToneKind, tones: ChosenTones): ToneId {
+  const group = TONE_GROUPS[kind];
+  return (group && tones[group]) ?? tones.tone;
 }
 
-const CHANNEL_KINDS: readonly string[] = ['mention', 'thread_reply', 'channel_message'];
-const TICKET_KINDS: readonly string[] = [
-  'new_ticket',
-  'assigned',
-  'live_chat',
-  'reminder',
-  'ticket_discussion',
-  'bounced',
-  'hot_lead',
-];
+/** Those with null sound as the person's main tone. */
+const TONE_GROUPS: Readonly<Record<ToneKind, Exclude<keyof ChosenTones, 'tone'> | null>> = {
+  direct: 'toneDirect',
+  mention: 'toneChannels',
+  thread_reply: 'toneChannels',
+  channel_message: 'toneChannels',
+  new_ticket: 'toneTickets',
+  assigned: 'toneTickets',
+  live_chat: 'toneTickets',
+  reminder: 'toneTickets',
+  ticket_discussion: 'toneTickets',
+  bounced: 'toneTickets',
+  hot_lead: 'toneTickets',
+  checkin: null,
+  suggestion: null,
+  product_report: null,
+  product_message: null,
+  mailbox_full: null,
+  mailbox_request: null,
+  mailbox_decided: null,
+  approval: null,
+  approval_update: null,
+  game: null,
+  drafts_ready: null,
+  sibbo_summary: null,
+  sibbo_minutes: null,
+  call: null,
+};

@@ -1,36 +1,40 @@
 /** What the inbox and a ticket's own page both tell of it. */
-import { sql } from '#server/core/database.ts';
+import { type RowOf, sql } from '#server/core/database.ts';
 import type { TicketHead, WaitingOn } from '#shared/records/tickets.ts';
 
-export type HeadRow = {
-  id: string;
-  number: number;
-  subject: string;
-  status: TicketHead['status'];
-  automatic: number;
-  internal: number;
-  priority: TicketHead['priority'];
-  categoryId: string | null;
+export type HeadRow = RowOf<
+  'tickets',
+  {
+    id: string;
+    number: number;
+    subject: string;
+    status: TicketHead['status'];
+    automatic: number;
+    internal: number;
+    priority: TicketHead['priority'];
+    categoryId: string | null;
+    mailboxId: string | null;
+    customerName: string | null;
+    customerEmail: string | null;
+    clientId: string | null;
+    clientName: string | null;
+    clientUrl: string | null;
+    assigneeId: string | null;
+    waitingOn: WaitingOn['kind'] | null;
+    waitingOnId: string | null;
+    liveChat: number;
+    hotLead: number;
+    product: TicketHead['product'];
+    snoozedUntil: string | null;
+    deletedAt: string | null;
+  }
+> & {
   categoryName: string;
   categoryColor: NonNullable<TicketHead['category']>['color'];
-  mailboxId: string | null;
   mailboxName: string;
   mailboxAddress: string;
-  customerName: string | null;
-  customerEmail: string | null;
-  clientId: string | null;
-  clientName: string | null;
-  clientUrl: string | null;
-  assigneeId: string | null;
   assigneeName: string;
-  waitingOn: WaitingOn['kind'] | null;
-  waitingOnId: string | null;
   waitingOnName: string;
-  liveChat: number;
-  hotLead: number;
-  product: TicketHead['product'];
-  snoozedUntil: string | null;
-  deletedAt: string | null;
   deletedBy: string | null;
 };
 
