@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { quoteSamples } from '#shared/vocabulary/quote-samples.ts';
 import { mailQuoteClass, markQuotes } from './quotes.ts';
 
 /** What still shows once the earlier messages are folded, or all of it where there is nothing to fold. */
@@ -24,6 +25,38 @@ test.each([
   ],
 ])('an answer from %s folds what it answers', (_, html) => {
   expect(shownOf(html)).toBe('New');
+});
+
+const long = '<p>old</p>'.repeat(20);
+test.each([
+  [
+    'below each question',
+    '<div>On Tue, Service wrote:</div><div class="gmail_quote"><blockquote class="gmail_quote">Which day?</blockquote><div>Tuesday.</div></div>',
+    'On Tue, Service wrote:Which day?Tuesday.',
+  ],
+  [
+    'below a long message',
+    `<div class="gmail_quote"><div class="gmail_attr">Kirjoitti:</div><blockquote>${long}</blockquote>New</div>`,
+    'New',
+  ],
+  [
+    'around it',
+    `New<div class="protonmail_quote">Ann wrote on 3 June 2024:<br><blockquote type="cite">${long}</blockquote></div>-- <br>Kim`,
+    'New-- Kim',
+  ],
+  ['in a step of its own', '<p>New</p><blockquote style="margin-left:40px">Mine</blockquote>', 'NewMine'],
+  [
+    'above what another program marks in part',
+    '<p>New</p><div><p>Von: a<br>Datum: b<br>An: c<br>Betreff: d</p><p>old</p><div class="gmail_quote">old</div></div>',
+    'New',
+  ],
+])('what customers write %s shows', (_, html, shown) => {
+  expect(shownOf(html)).toBe(shown);
+});
+
+test.each(Object.values(quoteSamples).flat())('the head %s is known', (...lines) => {
+  const head = lines.map((line) => line.replaceAll('<', '&lt;')).join('<br>');
+  expect(shownOf(`<p>New</p><p>${head}</p><p>old</p>`)).toBe('New');
 });
 
 test.each([

@@ -31,7 +31,7 @@ function linesIn(mail: HTMLElement): Line[] {
     line.text += text;
     line.nodes.push(node);
   };
-  const read = (parent: Element, place: Place) => {
+  const read = (parent: Element, place: Place, isHolder = false) => {
     let quoted = place.quoted;
     let isCited = false;
     for (const node of parent.childNodes) {
@@ -42,7 +42,7 @@ function linesIn(mail: HTMLElement): Line[] {
       const mark = quoted ? undefined : markOf(node);
       quoted ||= mark === 'rest';
       isCited ||= node.classList.contains('moz-cite-prefix');
-      const isQuote = quoted || mark === 'quote' || (isCited && node.nodeName === 'BLOCKQUOTE');
+      const isQuote = quoted || mark === 'quote' || ((isCited || isHolder) && node.nodeName === 'BLOCKQUOTE');
       const inside = { quoted: isQuote, box: place.box ?? (isBox(node) ? node : undefined) };
       const isApart = isQuote !== quoted || !(IN_LINE.has(node.nodeName) || node.nodeName === 'TD');
       if (isApart) line = undefined;
@@ -56,7 +56,7 @@ function linesIn(mail: HTMLElement): Line[] {
     const first = holder.querySelector('blockquote');
     const isWhole = !first || beginsForwarded(holder.textContent);
     const start = lines.length;
-    read(holder, { ...place, quoted: isWhole });
+    read(holder, { ...place, quoted: isWhole }, true);
     // The head above the message, in whatever language.
     for (const one of lines.slice(start)) {
       if (isWhole || first?.contains(one.nodes[0] ?? null)) break;
@@ -90,14 +90,13 @@ function markAll(parent: Element, quoted: ReadonlySet<ChildNode>): boolean {
 }
 
 function mark(node: ChildNode): void {
-  let quote = node;
-  if (!(quote instanceof HTMLElement)) {
-    quote = document.createElement('span');
+  const quote = node instanceof HTMLElement ? node : document.createElement('span');
+  if (quote !== node) {
     node.replaceWith(quote);
     quote.append(node);
   }
-  const { classList, style } = quote as HTMLElement;
-  classList.add(mailQuoteClass);
+  quote.classList.add(mailQuoteClass);
   // Such a style of their own would keep them from folding.
+  const { style } = quote;
   if (style.getPropertyPriority('display')) style.setProperty('display', style.display);
 }

@@ -1,6 +1,6 @@
 /** Tickets that are open only because the customer said thank you. */
 import { all, anyOf, get, sql } from '#server/core/database.ts';
-import { splitQuoted } from '#shared/vocabulary/quoted-text.ts';
+import { ownText } from '#shared/vocabulary/quoted-text.ts';
 import { isStillSuggested } from './dismissals.ts';
 import { type Found, type Look, MOST_LISTED } from './groups.ts';
 import { isOnlyThanks, mayThank } from './only-thanks.ts';
@@ -57,9 +57,9 @@ function howItEnded(ticketId: string, customer: string): Ended | null {
   if (!answer) return null;
   const since = latest.slice(0, latest.indexOf(answer)).filter(({ kind }) => kind === 'in');
   const known = [customer, answer.author ?? ''];
-  const isOver = since.length > 0 && since.every(({ text }) => isOnlyThanks(splitQuoted(text).fresh, known));
+  const isOver = since.length > 0 && since.every(({ text }) => isOnlyThanks(ownText(text), known));
   if (!isOver || hasFiles(since.map(({ id }) => id))) return null;
-  return { asked: /[?\uff1f؟]/.test(splitQuoted(answer.text).fresh) };
+  return { asked: /[?\uff1f؟]/.test(ownText(answer.text)) };
 }
 
 /** A picture can say more than the words beside it. */

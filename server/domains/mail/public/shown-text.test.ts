@@ -56,6 +56,11 @@ test.each([
     'a mail program in German',
     '<p>New</p><p><b>Von:</b> a<br><b>Gesendet:</b> b<br><b>An:</b> c<br><b>Betreff:</b> d</p><p>OLD</p>',
   ],
+  [
+    'web mail, below the question',
+    '<div>On Tue, Service wrote:</div><div class="gmail_quote"><blockquote class="gmail_quote">OLD?</blockquote><div>New</div></div>',
+  ],
+  ['a program of its own', '<p>New</p><p>Ann, a@b.example, schrieb am 3.6.2024:</p><blockquote>OLD</blockquote>'],
 ])('of an answer from %s its writer said no more than is new', (_, html) => {
   expect(ownWords({ text: 'New\nOLD', html: cleanHtml(html)?.html ?? '' }, 1000)).toBe('New');
 });
@@ -64,7 +69,7 @@ test.each([
   ['New\n\n> OLD\n> OLD'],
   ['> OLD\n\nNew'],
   ['New\n\nDe : a\nEnvoyé : b\nÀ : c\nObjet : d\n\nOLD'],
-  ['New\n\nOn Monday, a wrote:\nOLD'],
+  ['New\n\nOn 3 June 2024, a wrote:\nOLD'],
 ])('of %j its writer said no more than is new', (text) => {
   expect(ownWords({ text, html: null }, 1000)).toBe('New');
 });

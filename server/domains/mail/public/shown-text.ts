@@ -4,7 +4,7 @@
  */
 import sanitize, { type Attributes } from 'sanitize-html';
 import { MAIL_ELEMENTS, MAIL_SILENT_ELEMENTS, PICTURE_MARKS } from '#shared/vocabulary/mail-html.ts';
-import { isQuoteHeader, splitQuoted } from '#shared/vocabulary/quoted-text.ts';
+import { ownText } from '#shared/vocabulary/quoted-text.ts';
 import { textWriter } from '../reading/html-text.ts';
 
 type Colour = readonly [red: number, green: number, blue: number];
@@ -30,12 +30,19 @@ class Enough extends Error {}
 
 type Written = { text: string; html: string | null };
 
-/**
- * `html`: as it was cleaned when the e-mail came. At most `most` characters, from the beginning. `own`: without the earlier
- * e-mails, as far as mail programs mark them in the HTML.
- */
-export function shownText({ text, html }: Written, most: number, { own = false } = {}): string {
-  if (html === null) return text.slice(0, most).toWellFormed();
+/** `html`: as it was cleaned when the e-mail came. At most `most` characters, from the beginning. */
+export const shownText = (email: Written, most: number): string =>
+  readShown(email, most).slice(0, most).toWellFormed();
+
+/** What the writer of an e-mail says in it, without a word of the earlier ones that it brings along. */
+export const ownWords = (email: Written, most: number): string =>
+  ownText(readShown(email, most, { own: true }).replaceAll('\u00A0', ' '))
+    .slice(0, most)
+    .toWellFormed();
+
+/** Up to where it is enough. `own`: earlier e-mails do not count. */
+function readShown({ text, html }: Written, most: number, { own = false } = {}): string {
+  if (html === null) return text;
   const written = textWriter();
   const looks: Look[] = [PLAIN];
   let styles: ReadonlyMap<string, string> = new Map();
@@ -51,17 +58,14 @@ export function shownText({ text, html }: Written, most: number, { own = false }
         if (element === 'style') styles = hidingStyles(words);
         else if (isShown(looks.at(-1) ?? PLAIN)) {
           written.write(words);
-          length += words.trim().length;
+          if (!own || !written.isQuoted()) length += words.trim().length;
           if (length > most) throw new Enough();
         }
         return '';
       },
       onOpenTag: (element, attributes) => {
-        if (own && isFollowedByQuotes(attributes)) throw new Enough();
-        const around = looks.at(-1) ?? PLAIN;
-        const look = lookOf(element, attributes, around, styles);
-        looks.push(own && isQuote(element, attributes) ? { ...look, gone: true } : look);
-        written.open(element);
+        looks.push(lookOf(element, attributes, looks.at(-1) ?? PLAIN, styles));
+        written.open(element, attributes);
       },
       onCloseTag: (element) => {
         looks.pop();
@@ -71,41 +75,7 @@ export function shownText({ text, html }: Written, most: number, { own = false }
   } catch (error) {
     if (!(error instanceof Enough)) throw error;
   }
-  return written.end().slice(0, most).toWellFormed();
-}
-
-const QUOTES =
-  /(?:^|\s)(?:gmail_quote|gmail_quote_container|yahoo_quoted|moz-cite-prefix|protonmail_quote)(?:\s|$)/;
-
-const isQuote = (element: string, { class: classes = '', type }: Attributes): boolean =>
-  QUOTES.test(classes) || (element === 'blockquote' && type === 'cite');
-
-const isFollowedByQuotes = ({ id }: Attributes): boolean => id === 'appendonsend' || id === 'divRplyFwdMsg';
-
-/** The lines of a header above an earlier e-mail: who wrote it, when, to whom, about what. */
-const HEADER_LINES = 8;
-
-/** What the writer of an e-mail says in it, without a word of the earlier ones that it brings along. */
-export function ownWords(email: Written, most: number): string {
-  const lines = splitQuoted(shownText(email, most, { own: true }))
-    .fresh.replaceAll('\u00A0', ' ')
-    .split('\n');
-  const header = lines.findIndex(
-    (line, at) =>
-      line.includes(':') &&
-      isQuoteHeader(
-        lines
-          .slice(at, at + HEADER_LINES)
-          .join(' ')
-          .replaceAll('*', '')
-          .trim(),
-      ),
-  );
-  return lines
-    .slice(0, header < 0 ? undefined : header)
-    .filter((line) => !line.startsWith('>'))
-    .join('\n')
-    .trim();
+  return written.end();
 }
 
 const unescaped = (text: string) =>

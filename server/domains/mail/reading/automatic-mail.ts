@@ -1,5 +1,5 @@
 /** Tells whether a machine wrote an e-mail, from what it says of itself. */
-import type { Headers } from 'mailparser';
+import type { Headers, StructuredHeader } from 'mailparser';
 import { isNoReplyAddress } from '#shared/vocabulary/emails.ts';
 
 type Sender = { email: string | null; replyTo: string | null };
@@ -10,13 +10,35 @@ const textOf = (headers: Headers, name: string): string => {
   return typeof value === 'string' ? value.toLowerCase() : '';
 };
 
-/** An answer that nobody typed, such as from someone on holiday. */
+/** How Outlook begins the subject of an automatic reply, in the languages that customers write in. */
+const AUTOMATIC_SUBJECT = new RegExp(
+  `^\\s*(?:${[
+    'automatic reply|auto(?:matic)? response|out of (?:the )?office',
+    'respuesta automática|réponse automatique|resposta automática|risposta automatica',
+    'automatische antwort|abwesenheitsnotiz|automatisch antwoord|autosvar|automatisk(?:t)? svar',
+    'odpowiedź automatyczna|automatyczna odpowiedź|automatická odpověď|otomatik yanıt|automaattinen vastaus|automatikus válasz|răspuns automat',
+    'автоматический ответ|автоответ|автоматична відповідь|awtomatikong tugon|trả lời tự động|thư trả lời tự động',
+    'स्वचालित उत्तर|ਸਵੈਚਲਿਤ ਜਵਾਬ|خودکار جواب|தானியங்கு பதில்|ස්වයංක්‍රීය පිළිතුර|স্বয়ংক্রিয় উত্তর|സ്വയമേവയുള്ള മറുപടി',
+    '自动答复|自动回复|自動回覆|自動応答|自動返信|자동 회신|자동 응답|رد تلقائي|الرد التلقائي|پاسخ خودکار',
+  ].join('|')})`,
+  'iu',
+);
+
+/** An answer that nobody typed, such as from someone on holiday, or a mail program's word that ours was opened. */
 export function isAutomaticAnswer(headers: Headers): boolean {
+  const submitted = textOf(headers, 'auto-submitted');
+  const type = headers.get('content-type') as StructuredHeader | undefined;
   return (
-    textOf(headers, 'auto-submitted').startsWith('auto-replied') ||
+    submitted.startsWith('auto-replied') ||
+    (submitted.startsWith('auto-generated') && (headers.has('in-reply-to') || headers.has('references'))) ||
     textOf(headers, 'precedence') === 'auto_reply' ||
     headers.has('x-autoreply') ||
-    headers.has('x-autorespond')
+    headers.has('x-autorespond') ||
+    textOf(headers, 'x-apple-action') === 'vacation' ||
+    // A rule that only passes on what somebody wrote says so.
+    (headers.has('x-ms-exchange-inbox-rules-loop') && !headers.has('resent-from')) ||
+    (headers.has('x-auto-response-suppress') && AUTOMATIC_SUBJECT.test(textOf(headers, 'subject'))) ||
+    type?.params?.['report-type']?.toLowerCase() === 'disposition-notification'
   );
 }
 

@@ -54,10 +54,10 @@ export function cleanHtml(given: string): CleanHtml | undefined {
         else text.write(original(unescaped(escaped)));
         return element === 'style' ? '' : original(escaped);
       },
-      onOpenTag: (element) => {
+      onOpenTag: (element, attributes) => {
         depth += 1;
         if (depth > DEEPEST_HTML) throw new TooDeep();
-        text.open(element);
+        text.open(element, attributes);
       },
       onCloseTag: (element) => {
         depth -= 1;

@@ -68,7 +68,7 @@ export async function readMail(source: Buffer, ownAddress: string, whole = sourc
     mark: markOf(mail, whole),
     messageId: mail.messageId ? bareId(mail.messageId) : null,
     formerIds: formerIdsIn(mail.headers),
-    references: [mail.references ?? [], mail.inReplyTo ?? []].flat().map(bareId),
+    references: [mail.references ?? [], mail.inReplyTo ?? [], openedIn(mail)].flat().map(bareId),
     subject: oneLine(mail.subject ?? '', LONGEST_SUBJECT) || null,
     from,
     replyTo,
@@ -96,6 +96,13 @@ export async function mailAsItCame(source: Buffer, ownAddress: string): Promise<
   const mail = await readMail(Buffer.from(head, 'latin1'), ownAddress, source);
   const text = 'This email could not be read. It is attached as it came.';
   return { ...mail, text, html: null, files: [wholeMail(source)], report: undefined };
+}
+
+/** What a mail program says was opened. Some name it nowhere else. */
+function openedIn({ attachments }: ParsedMail): string[] {
+  const receipt = attachments.find(({ contentType }) => contentType === 'message/disposition-notification');
+  const [, id] = /^original-message-id:\s*(<[^>]*>)/im.exec(receipt?.content.toString() ?? '') ?? [];
+  return id ? [id] : [];
 }
 
 /** Some senders only write a line or nothing for those who do not see their HTML. */
@@ -158,7 +165,8 @@ const OTHER_NAMES: Readonly<Record<string, string>> = {
 
 export function fileFrom(file: Pick<Attachment, 'filename' | 'contentType' | 'content' | 'cid'>): MailFile {
   const { filename, contentType, content, cid } = file;
-  const type = contentType.toLowerCase();
+  // The library answers something else for a part that does not say its own.
+  const type = String(contentType || '').toLowerCase();
   const name = filename?.trim() || OTHER_NAMES[type] || (type.startsWith('image/') ? 'Picture' : 'File');
   return { name: downloadName(name, KINDS[type] ?? 'file'), content, cid };
 }

@@ -123,7 +123,10 @@ test('an answer to another mailbox is a ticket of its own: other people may see 
 });
 
 type Change = (ticketId: string) => unknown;
-test.each<[string, Change, Record<string, string>, string, string[]]>([
+type Writing = [string, Change, Record<string, string>, string, string[]];
+const automaticAnswers = (all: Record<string, string>[]) =>
+  all.map((headers): Writing => [`waits, by ${Object.keys(headers)[0]}`, () => {}, headers, 'waiting', []]);
+test.each<Writing>([
   ['waits', () => {}, {}, 'needs_reply', ['reopened']],
   ['is done', (id) => changeTicket(id, { status: 'done' }), {}, 'needs_reply', ['reopened']],
   [
@@ -135,7 +138,21 @@ test.each<[string, Change, Record<string, string>, string, string[]]>([
   ],
   ['was deleted', (id) => deleteTicket(id, {}), {}, 'needs_reply', ['deleted', 'restored', 'reopened']],
   ['is spam', (id) => changeTicket(id, { status: 'spam' }), {}, 'spam', []],
-  ['waits, for someone on holiday', () => {}, { 'Auto-Submitted': 'auto-replied' }, 'waiting', []],
+  ...automaticAnswers([
+    { 'Auto-Submitted': 'auto-replied' },
+    { 'Auto-Submitted': 'auto-generated' },
+    { 'X-MS-Exchange-Inbox-Rules-Loop': 'helen@mail.example' },
+    { 'X-Auto-Response-Suppress': 'All', Subject: '=?utf-8?q?R=C3=A9ponse_automatique_:_Tap?=' },
+    { 'X-Apple-Action': 'VACATION' },
+    { 'Content-Type': 'multipart/report; report-type=disposition-notification; boundary=a' },
+  ]),
+  [
+    'waits, over a rule that passes it on',
+    () => {},
+    { 'X-MS-Exchange-Inbox-Rules-Loop': 'old@mail.example', 'Resent-From': 'old@mail.example' },
+    'needs_reply',
+    ['reopened'],
+  ],
 ])('the customer writes on a ticket that %s', async (_, change, headers, status, happened) => {
   const company = makeCompany();
   const { ticketId } = makeAnswered(company);
@@ -273,6 +290,26 @@ test.each([
   const { customer, messages } = await newest();
   expect(customer?.email).toBe('helen@mail.example');
   expect(messages[0]).toMatchObject({ html: null, attachments: [{ name: 'Email.eml', size: mail.length }] });
+});
+
+test('one odd part leaves the others of an e-mail as they are', async () => {
+  const { take, newest } = makeCompany();
+  const parts = '--a\n\nHello\n--a\nContent-Type: ; name="photo.jpg"\n\nx\n--a--';
+  await take(rawMail({ 'Content-Type': 'multipart/mixed; boundary=a' }, parts));
+  expect((await newest()).messages[0]).toMatchObject({ text: 'Hello', attachments: [{ name: 'photo.jpg' }] });
+});
+
+test.each([
+  ['a raw letter', '=?iso-8859-1?Q?Gr\xFC=DFe?=', 'utf-8', 'Hi', 'Grüße', 'Hi'],
+  ['another one', '=?utf-8?Q?Gr\xFC=C3=9Fe?=', 'utf-8', 'Hi', 'Grüße', 'Hi'],
+  ['Korean', '=?ISO-2022-KR?B?GyQpQw4+SDNnDw==?=', 'iso-2022-kr', '\x1B$)C\x0E>H3g\x0F!', '안녕', '안녕!'],
+  ['Chinese', '=?hz-gb-2312?Q?~{<:Ky2;S{~}?=', 'hz-gb-2312', '~{<:Ky2;S{~}!', '己所不欲', '己所不欲!'],
+])('%s of old programs is read', async (_, Subject, charset, words, subject, text) => {
+  const { take, newest } = makeCompany();
+  const mail = rawMail({ Subject, 'Content-Type': `text/plain; charset=${charset}` }, words);
+  await take(Buffer.from(mail.toString(), 'latin1'));
+  const ticket = await newest();
+  expect([ticket.subject, ticket.messages[0]?.text]).toEqual([subject, text]);
 });
 
 test.each(['text/plain', 'text/plain;\n format=flowed;\n charset="us-ascii"'])(

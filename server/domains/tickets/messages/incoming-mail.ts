@@ -4,7 +4,7 @@ import { get, sql } from '#server/core/database.ts';
 import { keepCode } from '#server/domains/mail/public/codes.ts';
 import { referredMessage, rememberMail } from '#server/domains/mail/public/emails.ts';
 import type { IncomingMail } from '#server/domains/mail/public/incoming-mail.ts';
-import { splitQuoted } from '#shared/vocabulary/quoted-text.ts';
+import { ownText } from '#shared/vocabulary/quoted-text.ts';
 import { acknowledge } from '../replies/acknowledge.ts';
 import { recordDelivery } from '../replies/deliveries.ts';
 import type { SortedEmail } from '../sorting/matching.ts';
@@ -61,7 +61,7 @@ function continueTicket(ticketId: string, message: NewMessage, mail: IncomingMai
   }
   const id = customerWrote(ticketId, message, { byMachine: mail.isAutomatic });
   // Below it may stand our own words.
-  sortReply(ticketId, sortedBy(mail, splitQuoted(mail.text).fresh));
+  sortReply(ticketId, sortedBy(mail, ownText(mail.text)));
   return { ticketId, id };
 }
 

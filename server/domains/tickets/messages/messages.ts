@@ -11,7 +11,7 @@ import { fileInfos } from '#server/domains/files/public/records.ts';
 import { fileLinksOf } from '#server/domains/mail/public/file-links.ts';
 import { locksOf } from '#server/domains/mail/public/locked-emails.ts';
 import type { Attachment, Delivery, Reaction, TicketMessage } from '#shared/records/messages.ts';
-import { splitQuoted } from '#shared/vocabulary/quoted-text.ts';
+import { ownText } from '#shared/vocabulary/quoted-text.ts';
 import { MESSAGE_ROWS } from '../tables.ts';
 import { tellOfTicket } from '../ticket/changes.ts';
 
@@ -181,7 +181,7 @@ export const hasWrittenAfter = (ticketId: string, row: number | null): boolean =
   undefined;
 
 export function previewOf(text: string): string {
-  const words = (splitQuoted(text).fresh || text)
+  const words = (ownText(text) || text)
     .slice(0, PREVIEW_LENGTH * 3)
     .replace(/\s+/g, ' ')
     .trim();

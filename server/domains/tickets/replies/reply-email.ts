@@ -9,7 +9,7 @@ import {
 
 /** How mail programs in other languages, and some that count, say "Re:". */
 const ANSWERED =
-  /^\s*(?:(?:re|r|res|ref|aw|antw|antwort|sv|vs|rif|odp|ynt|yan|bls|回复|回覆|答复|答覆|返信|답장|회신|رد|پاسخ|trả lời)\s*(?:\[\d+\])?\s*[:：]\s*)+/iu;
+  /^\s*(?:(?:re|r|res|aw|antw|antwort|sv|vs|rif|odp|ynt|回复|回覆|答复|答覆|返信|답장|회신|رد|پاسخ|trả lời)\s*(?:\[\d+\])?\s*[:：]\s*)+/iu;
 
 /** The ticket's number keeps the conversation together where mail apps or people drop everything else that does. */
 export function replySubject(subject: string, number?: number): string {
