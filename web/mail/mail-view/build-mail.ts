@@ -80,6 +80,11 @@ export function buildMail(host: HTMLElement, mail: MailChoices): BuiltMail {
     ownPictures,
     canFold,
     rest,
-    addRest: () => addRest(rest, takeIn),
+    addRest: () => {
+      // Or the browser would look for the direction of all of it anew with each node that comes in.
+      root.dir = getComputedStyle(root).direction;
+      addRest(rest, takeIn);
+      root.dir = 'auto';
+    },
   };
 }

@@ -303,7 +303,9 @@ const headWords: Readonly<Record<Language | 'cs' | 'da' | 'fi' | 'hu' | 'nb' | '
 
 /** The longest first, so that "Mula kay" is found before "Mula". */
 function anyOf(...kinds: (keyof HeadWords)[]): string {
-  const words = Object.values(headWords).flatMap((words) => kinds.flatMap((kind) => words[kind]?.split('|') ?? []));
+  const words = Object.values(headWords).flatMap((words) =>
+    kinds.flatMap((kind) => words[kind]?.split('|') ?? []),
+  );
   return [...new Set(words)].toSorted((one, other) => other.length - one.length).join('|');
 }
 
@@ -313,7 +315,9 @@ const LABEL = new RegExp(`^\\*?${labels('from', 'sent', 'to', 'subject')}`);
 const lineOf = (kind: keyof HeadWords) => new RegExp(`(?:^|\\s)\\*?${labels(kind)}`);
 const FROM = lineOf('from');
 const KINDS = [FROM, lineOf('sent'), lineOf('to'), lineOf('subject')];
-const ORIGINAL = new RegExp(`^(?:[-–—_]{2,}\\s*(?:${anyOf('original')})\\s*[-–—_]*|(?:${anyOf('original')})\\s?[:：])$`);
+const ORIGINAL = new RegExp(
+  `^(?:[-–—_]{2,}\\s*(?:${anyOf('original')})\\s*[-–—_]*|(?:${anyOf('original')})\\s?[:：])$`,
+);
 const WROTE = new RegExp(anyOf('wrote'));
 const ON = new RegExp(`^(?:(?:${anyOf('on')})(?!\\p{L})|[在于]|\\p{Nd})`, 'u');
 
@@ -379,7 +383,8 @@ function wroteAt(lines: readonly string[], start: number): QuoteHead | undefined
     // Or a line of the customer's would go with the head below it.
     if (line === '' || (length > 1 && ON.test(line) && DATE.test(line))) return undefined;
     text = `${text} ${line}`.trim();
-    if (text.length > LONGEST_HEAD || (length > 1 && !/[\p{Nd}<"]/u.test(lines[start] ?? ''))) return undefined;
+    if (text.length > LONGEST_HEAD || (length > 1 && !/[\p{Nd}<"]/u.test(lines[start] ?? '')))
+      return undefined;
     if (!/[:：]$/.test(line)) continue;
     if (NAMELESS.test(text)) return { length, certain: true };
     if (!WROTE.test(text)) return undefined;

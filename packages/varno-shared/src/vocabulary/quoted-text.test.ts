@@ -13,7 +13,11 @@ test.each([
   ['an answer between marks', 'Hi\n> Can you?\nYes\n> Soon?', 'Hi\n> Can you?\nYes'],
   ['dashes', 'Yes\n-----Original Message\nCan you?', 'Yes'],
   ['dashes on both sides', 'Yes\n-----Original Message-----\nFrom: Ann\n', 'Yes'],
-  ['a line over a header', 'Yes\n\n________\nFrom: a\nSent: b\nTo: c; d@e.example;\n f\nSubject: g\nOld', 'Yes'],
+  [
+    'a line over a header',
+    'Yes\n\n________\nFrom: a\nSent: b\nTo: c; d@e.example;\n f\nSubject: g\nOld',
+    'Yes',
+  ],
 ])('earlier messages begin at %s', (_, text, fresh) => {
   const parts = splitQuoted(text);
   expect(parts).toEqual({ fresh: fresh ?? text, earlier: fresh === null ? null : expect.any(String) });
@@ -31,8 +35,18 @@ test.each([
     'Tuesday.\nAt 10.',
   ],
   ['like a header', 'From: Bonn\nTo: Ulm\nWe have a piano', null, null],
-  ['like a header, above one', 'From: Bonn\nTo: Ulm\nA piano\n\nVon: a\nDatum: b\nAn: c\nBetreff: d\nOld', 'From: Bonn\nTo: Ulm\nA piano', null],
-  ['of what others wrote', 'Hi\nAm 3. Juni schrieb mir Ihre Kollegin:\nSie kommen am Montag.\nNobody came!', null, null],
+  [
+    'like a header, above one',
+    'From: Bonn\nTo: Ulm\nA piano\n\nVon: a\nDatum: b\nAn: c\nBetreff: d\nOld',
+    'From: Bonn\nTo: Ulm\nA piano',
+    null,
+  ],
+  [
+    'of what others wrote',
+    'Hi\nAm 3. Juni schrieb mir Ihre Kollegin:\nSie kommen am Montag.\nNobody came!',
+    null,
+    null,
+  ],
   ['below a date', `See you on 3 June 2024\n${wrote}\n> Can you?`, 'See you on 3 June 2024', null],
 ])('what customers write %s shows, and is theirs', (_, text, fresh, own) => {
   expect(splitQuoted(text).fresh).toBe(fresh ?? text);
@@ -43,7 +57,9 @@ const heads = Object.entries(quoteSamples).flatMap(([language, samples]) =>
   samples.map((head) => [language, head.join('\n')] as const),
 );
 test.each(heads)('an earlier message is known in %s: %s', (_, head) => {
-  expect(ownText(`Thanks, see you at 10:30.\n\n${head}\n\nYou can cancel until Friday.`)).toBe('Thanks, see you at 10:30.');
+  expect(ownText(`Thanks, see you at 10:30.\n\n${head}\n\nYou can cancel until Friday.`)).toBe(
+    'Thanks, see you at 10:30.',
+  );
 });
 
 test('a long text takes no longer than its length', () => {

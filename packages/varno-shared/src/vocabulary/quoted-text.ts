@@ -46,7 +46,8 @@ function earlierLines(lines: readonly MailLine[]): boolean[] {
     const isApart = box !== lines[at]?.box && box !== undefined;
     let end = next;
     if (!isMarked && (isApart || (head.certain && (hasOwn || box !== undefined)))) {
-      while (end < lines.length && (box === undefined || lines[end]?.box === box)) end += 1;
+      const after = lines.findIndex((line, place) => place > next && box !== undefined && line.box !== box);
+      end = after < 0 ? lines.length : after;
     }
     if (isMarked || end > next || next === lines.length) earlier.fill(true, at, end);
     else hasOwn = true;
@@ -92,10 +93,13 @@ export function splitQuoted(text: string): { fresh: string; earlier: string | nu
   const folded = foldedLines(lines);
   if (!folded.includes(true)) return { fresh: text, earlier: null };
   const join = (fold: boolean) =>
-    lines
-      .flatMap(({ text }, at) => (folded[at] === fold ? text : []))
-      .join('\n');
-  return { fresh: join(false).replace(/^\s*\n/, '').trimEnd(), earlier: join(true) };
+    lines.flatMap(({ text }, at) => (folded[at] === fold ? text : [])).join('\n');
+  return {
+    fresh: join(false)
+      .replace(/^\s*\n/, '')
+      .trimEnd(),
+    earlier: join(true),
+  };
 }
 
 /** What the sender says, without a word of the earlier messages. */

@@ -60,7 +60,10 @@ test.each([
     'web mail, below the question',
     '<div>On Tue, Service wrote:</div><div class="gmail_quote"><blockquote class="gmail_quote">OLD?</blockquote><div>New</div></div>',
   ],
-  ['a program of its own', '<p>New</p><p>Ann, a@b.example, schrieb am 3.6.2024:</p><blockquote>OLD</blockquote>'],
+  [
+    'a program of its own',
+    '<p>New</p><p>Ann, a@b.example, schrieb am 3.6.2024:</p><blockquote>OLD</blockquote>',
+  ],
 ])('of an answer from %s its writer said no more than is new', (_, html) => {
   expect(ownWords({ text: 'New\nOLD', html: cleanHtml(html)?.html ?? '' }, 1000)).toBe('New');
 });

@@ -20,6 +20,7 @@ export const endlessMails: readonly string[] = [
   `<style>${Array.from({ length: 20_000 }, (_, place) => `p b:nth-child(${place}) i{color:red}`).join('')}</style>${'<p><b><i>x</i></b></p>'.repeat(3000)}`,
   `<style>i ~ b{color:red}u ~ b{color:red}</style>${'<b>x</b>'.repeat(20_000)}`,
   // Texts
+  '<p>x'.repeat(50_000),
   `<p>${'กขคงจฉชซฌญ'.repeat(45_000)}</p>`,
   `<p>${'<b>กขคง</b>จฉช'.repeat(20_000)}</p>`,
   `<p>${'aא'.repeat(225_000)}</p>`,

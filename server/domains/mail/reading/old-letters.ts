@@ -10,7 +10,7 @@ const OLD_LETTERS = 'windows-1252';
 const ASCII_IN_HEAD = /^(content-type:.*(?:\r\n[ \t].*){0,9})charset="?(?:us-)?ascii"?/gim;
 
 export async function parseMail(source: Buffer, options: SimpleParserOptions): Promise<ParsedMail> {
-  const [end = 0] = ['\r\n\r\n', '\n\n'].map((lines) => source.indexOf(lines)).filter((place) => place > 0);
+  const end = ['\r\n\r\n', '\n\n'].map((lines) => source.indexOf(lines)).find((place) => place > 0) ?? 0;
   const head = source.subarray(0, end);
   const readable = withReadableWords(head);
   const mail = await parseLetters(
@@ -47,9 +47,7 @@ function withReadableWords(head: Buffer): Buffer {
 /** Both texts have a letter for each byte. */
 function asUtf8(letters: string): string {
   const bytes = Buffer.from(letters, 'latin1');
-  return isUtf8(bytes)
-    ? letters
-    : Buffer.from(new TextDecoder(OLD_LETTERS).decode(bytes)).toString('latin1');
+  return isUtf8(bytes) ? letters : Buffer.from(new TextDecoder(OLD_LETTERS).decode(bytes)).toString('latin1');
 }
 
 const fromQuoted = (letters: string): Buffer =>

@@ -166,7 +166,7 @@ const OTHER_NAMES: Readonly<Record<string, string>> = {
 export function fileFrom(file: Pick<Attachment, 'filename' | 'contentType' | 'content' | 'cid'>): MailFile {
   const { filename, contentType, content, cid } = file;
   // The library answers something else for a part that does not say its own.
-  const type = String(contentType || '').toLowerCase();
+  const type = (contentType || '').toLowerCase();
   const name = filename?.trim() || OTHER_NAMES[type] || (type.startsWith('image/') ? 'Picture' : 'File');
   return { name: downloadName(name, KINDS[type] ?? 'file'), content, cid };
 }

@@ -3,6 +3,7 @@
  * ones. The library for e-mails leaves such texts as they are.
  */
 const CHARSETS = {
+  // oxlint-disable-next-line no-control-regex -- they are its marks
   'iso-2022-kr': { marked: /\x0E([^\x0F\n]*)\x0F?/g, decoder: new TextDecoder('euc-kr') },
   'hz-gb-2312': { marked: /~\{((?:[!-w][!-~])*)(?:~\}|(?=\r?\n|$))/g, decoder: new TextDecoder('gbk') },
 } as const;
@@ -16,7 +17,9 @@ export const shiftedCharset = (name: string): Charset | undefined =>
 /** The one that a part of the e-mail says it has. */
 export const shiftedCharsetIn = (source: Buffer): Charset | undefined =>
   names.find((name) =>
-    [name, name.toUpperCase()].some((one) => source.includes(`charset=${one}`) || source.includes(`charset="${one}`)),
+    [name, name.toUpperCase()].some(
+      (one) => source.includes(`charset=${one}`) || source.includes(`charset="${one}`),
+    ),
   );
 
 export function decodeShifted(text: string, charset: Charset): string {
