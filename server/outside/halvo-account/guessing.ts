@@ -16,6 +16,9 @@ type Counted = readonly [who: string, most: number];
 
 export const TOO_MANY = 'Too many attempts. Wait a quarter of an hour, then try again.';
 
+/** On one page. Nobody finds one by guessing, and counting for the network would let strangers keep an office out. */
+export const MOST_CODES = 30;
+
 const WITHIN_MS = 15 * 60_000;
 const counts = new Map<string, { count: number; since: number }>();
 
@@ -44,7 +47,7 @@ export function uncount([who]: Counted): void {
   if (row) row.count -= 1;
 }
 
-export const networkFor = (request: Request, what: 'guess' | 'mail' | 'code' = 'guess'): Counted => [
+export const networkFor = (request: Request, what: 'guess' | 'mail' = 'guess'): Counted => [
   `${what} from ${networkOf(callerAddress(request) ?? '')}`,
   30,
 ];

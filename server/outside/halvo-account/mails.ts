@@ -106,10 +106,6 @@ export const addressOfLink = (key: string): string | undefined =>
     sql`select email from passwordLinks where keyHash = ${hashOf(key)} and expiresAt > ${now()}`,
   )?.email;
 
-/** Part of the write in which one of them is used: the others are over too. */
-export const endLinksTo = (email: string): void =>
-  void run(sql`delete from passwordLinks where email = ${email}`);
-
 async function mail(
   request: Request,
   email: string,

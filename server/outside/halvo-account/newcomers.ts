@@ -8,7 +8,7 @@ import { onLoopback } from '#server/core/settings.ts';
 import { emailAddress } from '#shared/rules/form.ts';
 import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { type Chosen, type Holder, holderOf, settleIn } from './addresses.ts';
-import { countTry, networkFor, TOO_MANY, uncount } from './guessing.ts';
+import { countTry, MOST_CODES, networkFor, TOO_MANY, uncount } from './guessing.ts';
 import { mailCode, takeCode } from './mails.ts';
 import { tidyName } from './names.ts';
 import { codePage, newAccountPage, secretField, whosePage } from './pages.ts';
@@ -46,9 +46,10 @@ export const newcomerRoutes = [
 
     const email = address.data;
     const isProved = onLoopback() || wasInvited(email, form.get('invitation') ?? '');
-    const newcomer: Newcomer = { name, email, password: await hashOf(password), isProved };
+    // First, since it is counted: hashing takes long.
     const unsent = isProved ? undefined : await mailCode(request, email);
     if (unsent) return refuse(unsent);
+    const newcomer: Newcomer = { name, email, password: await hashOf(password), isProved };
     const secret = newcomers.keep(newcomer);
     return isProved ? letSettle(visit, secret, newcomer) : answer(codePage(visit, { secret, email }));
   }),
@@ -61,7 +62,7 @@ export const newcomerRoutes = [
     }
     const { email } = newcomer;
     if (!newcomer.isProved) {
-      const takeBack = countTry(networkFor(request, 'code'));
+      const takeBack = countTry([`code of ${secret}`, MOST_CODES]);
       if (!takeBack) return answer(codePage(visit, { secret, email, problem: TOO_MANY }));
       if (!takeCode(email, form.get('code') ?? '')) {
         const problem = 'That is not the code from the email. Check it and try again.';

@@ -8,8 +8,8 @@ import { cookieValue, openRoute, sessionToken } from '#server/core/routes.ts';
 import { onLoopback } from '#server/core/settings.ts';
 import { emailAddress } from '#shared/rules/form.ts';
 import { type Holder, holderOf, isAddressProved, proveAddress, settleIn } from './addresses.ts';
-import { countTry, networkFor, TOO_MANY } from './guessing.ts';
-import { addressOfLink, endLinksTo, mailCode, mailPasswordLink, takeCode } from './mails.ts';
+import { countTry, MOST_CODES, TOO_MANY } from './guessing.ts';
+import { addressOfLink, mailCode, mailPasswordLink, takeCode } from './mails.ts';
 import { tidyName } from './names.ts';
 import {
   accountPage,
@@ -61,11 +61,11 @@ export const ownAccountRoutes = [
     const problem =
       passwordProblem(password) ?? (form.has('name') && name === '' ? 'Enter your name.' : undefined);
     if (problem) return answer(pageBehind(form, problem));
+    if (!addressOfLink(form.get('key') ?? '')) return answer(linkEndedPage());
     const hash = await hashOf(password);
     const userId = write(() => {
       const email = addressOfLink(form.get('key') ?? '');
       if (!email) return undefined;
-      endLinksTo(email);
       const chosen = { email, name: name || email.replace(/@.*/, ''), password: hash };
       return settleIn(chosen, isTheirs(holderOf(email), form.get('whose')) === true);
     });
@@ -103,7 +103,7 @@ export const ownAccountRoutes = [
       const problem = await mailCode(request, email);
       return problem ? ownPage(account, { problem }) : answer(confirmAddressPage(email));
     }
-    const takeBack = countTry(networkFor(request, 'code'));
+    const takeBack = countTry([`code of ${account.sessionId}`, MOST_CODES]);
     if (!takeBack) return answer(confirmAddressPage(email, TOO_MANY));
     if (!takeCode(email, code)) {
       return answer(

@@ -73,6 +73,7 @@ export function setPassword(userId: string, password: string, stayIn?: string): 
     sql`insert into accountPasswords (userId, password) values (${userId}, ${password})
         on conflict do update set password = excluded.password, temporaryUntil = null`,
   );
+  run(sql`delete from passwordLinks where email = (select lower(email) from users where id = ${userId})`);
   leaveEverywhere(userId, stayIn);
 }
 

@@ -11,6 +11,8 @@ type AppEmail = { to: string; subject: string; text: string };
 
 /** Fails when the mail server does not take it. */
 export async function sendAppEmail({ to, subject, text }: AppEmail): Promise<void> {
+  // Nobody ever reads there. People whose address turned out to be somebody else's have one.
+  if (to.endsWith('.invalid')) return;
   const { address, smtp } = settings.appMail;
   const mail = {
     messageId: `<${newMessageId(address)}>`,
