@@ -38,13 +38,13 @@ const headWords: Readonly<Record<Language | 'cs' | 'da' | 'fi' | 'hu' | 'nb' | '
   },
   fr: {
     from: 'De|Expéditeur',
-    sent: 'Envoyé|Envoyé le|Date',
+    sent: 'Envoyé|Envoyé le|Date|Message du',
     to: 'À|A|Pour|Destinataire|Copie à',
     subject: 'Objet|Sujet',
     on: 'Le',
     wrote: 'a écrit',
     original:
-      "Message original|Message d'origine|Message d’origine|Message transféré|Début du message transféré|Début du message réexpédié",
+      "Message original|Message d'origine|Message d’origine|Message transféré|Message transmis|Début du message transféré|Début du message réexpédié",
   },
   pt: {
     from: 'De',
@@ -93,7 +93,7 @@ const headWords: Readonly<Record<Language | 'cs' | 'da' | 'fi' | 'hu' | 'nb' | '
     subject: 'Konu',
     wrote: 'yazdı',
     original:
-      'Özgün İleti|Özgün ileti|Orijinal Mesaj|Orijinal mesaj|İletilen İleti|İletilen ileti|İletilmiş ileti|İletilen Mesaj|İleti başlangıcı',
+      'Özgün İleti|Özgün ileti|Orijinal Mesaj|Orijinal mesaj|İletilen İleti|İletilen ileti|İletilmiş ileti|İletilmiş Mesaj|İletilen Mesaj|İleti başlangıcı',
   },
   hi: {
     from: 'प्रेषक|से|द्वारा',
@@ -315,16 +315,22 @@ const LABEL = new RegExp(`^\\*?${labels('from', 'sent', 'to', 'subject')}`);
 const lineOf = (kind: keyof HeadWords) => new RegExp(`(?:^|\\s)\\*?${labels(kind)}`);
 const FROM = lineOf('from');
 const KINDS = [FROM, lineOf('sent'), lineOf('to'), lineOf('subject')];
+/** Yahoo goes on with the sender in the same line. */
 const ORIGINAL = new RegExp(
-  `^(?:[-–—_]{2,}\\s*(?:${anyOf('original')})\\s*[-–—_]*|(?:${anyOf('original')})\\s?[:：])$`,
+  `^\\*?[-–—_]{2,}\\s*(?:${anyOf('original')})\\s*[-–—_]*(?:\\*?$|\\s*${labels('from')})`,
+  'iu',
 );
+const FORWARDED = new RegExp(`^(?:${anyOf('original')})\\s?[:：]$`);
+/** "Importance: High" and the like, which stand among the four. */
+const OTHER_LABEL = /^\*?[\p{L}\p{M} -]{1,25}\*?\s?[:：]/u;
 const WROTE = new RegExp(anyOf('wrote'));
+const ENDS_BARE = new RegExp(`(?:${anyOf('wrote')})$`);
 const ON = new RegExp(`^(?:(?:${anyOf('on')})(?!\\p{L})|[在于]|\\p{Nd})`, 'u');
 
 const DATE = /(?<!\p{Nd})\p{Nd}{4}(?!\p{Nd})|\p{Nd}{1,2}[./-]\s?\p{Nd}{1,2}[./-]\s?\p{Nd}{2}/u;
-const ADDRESS = /<[^<>\s]+@[^<>\s]+>/;
+const ADDRESS = /<[^<>\s]+@[^<>\s]+>|^-{2,}.*@/;
 /** "2024年1月3日(水) 12:00 Ann <ann@mail.example>:" has no word for it. */
-const NAMELESS = /\p{Nd}:\p{Nd}{2}.*<[^<>\s]+@[^<>\s]+>\s?[:：]$/u;
+const NAMELESS = /\p{Nd}[:.]\p{Nd}{2}.*<[^<>\s]+@[^<>\s]+>\s?[:：]$/u;
 const LINE_LIKE = /^[-–—_]{5,}$/;
 
 const LONGEST_HEAD = 400;
@@ -344,6 +350,7 @@ export function quoteHeadAt(lines: readonly string[], at: number): QuoteHead | u
   const line = lines[at] ?? '';
   if (line === '' || line.length > LONGEST_HEAD) return undefined;
   if (ORIGINAL.test(line)) return { length: 1, certain: true };
+  if (FORWARDED.test(line)) return { length: 1, certain: false };
   const above = LINE_LIKE.test(line) ? (lines[at + 1] === '' ? 2 : 1) : 0;
   const end = headerEnd(lines, at + above);
   if (end > 0) return { length: end - at, certain: true };
@@ -367,7 +374,7 @@ function headerEnd(lines: readonly string[], start: number): number {
       // Another header.
       if (!missing.includes(FROM) && FROM.test(line)) break;
       missing = missing.filter((kind) => !kind.test(line));
-    } else if (line === '' || !isOpen) break;
+    } else if (line === '' || !(isOpen || line.startsWith('<') || OTHER_LABEL.test(line))) break;
     // What a word stands for may be in the next cell of a table, and addresses take several lines.
     isOpen = /[@;,]|[:：]\*?$/.test(line);
     end = at + 1;
@@ -382,10 +389,13 @@ function wroteAt(lines: readonly string[], start: number): QuoteHead | undefined
     const line = lines[start + length - 1] ?? '';
     // Or a line of the customer's would go with the head below it.
     if (line === '' || (length > 1 && ON.test(line) && DATE.test(line))) return undefined;
-    text = `${text} ${line}`.trim();
+    // Some break it within the address.
+    text = `${text} ${line}`.trim().replace(/<\s+/, '<').replace(/\s+>/, '>');
     if (text.length > LONGEST_HEAD || (length > 1 && !/[\p{Nd}<"]/u.test(lines[start] ?? '')))
       return undefined;
-    if (!/[:：]$/.test(line)) continue;
+    // Zoho writes dashes around it, and some forget the colon.
+    const isEnded = /[:：]$|\s-{2,}$/.test(line);
+    if (!isEnded && !(ENDS_BARE.test(text) && ADDRESS.test(text) && DATE.test(text))) continue;
     if (NAMELESS.test(text)) return { length, certain: true };
     if (!WROTE.test(text)) return undefined;
     const begins = ON.test(text);

@@ -14,6 +14,11 @@ test.each([
   ['dashes', 'Yes\n-----Original Message\nCan you?', 'Yes'],
   ['dashes on both sides', 'Yes\n-----Original Message-----\nFrom: Ann\n', 'Yes'],
   [
+    'nothing where all was passed on',
+    '-------- Forwarded Message --------\nFrom: a\nDate: b\nTo: c\nSubject: d\n\nOld',
+    null,
+  ],
+  [
     'a line over a header',
     'Yes\n\n________\nFrom: a\nSent: b\nTo: c; d@e.example;\n f\nSubject: g\nOld',
     'Yes',

@@ -46,14 +46,18 @@ function earlierLines(lines: readonly MailLine[]): boolean[] {
     const isApart = box !== lines[at]?.box && box !== undefined;
     let end = next;
     if (!isMarked && (isApart || (head.certain && (hasOwn || box !== undefined)))) {
-      const after = lines.findIndex((line, place) => place > next && box !== undefined && line.box !== box);
-      end = after < 0 ? lines.length : after;
+      end = box === undefined ? lines.length : endOfBox(lines, next, box);
     }
-    if (isMarked || end > next || next === lines.length) earlier.fill(true, at, end);
-    else hasOwn = true;
+    // Nothing stands above it in an e-mail that was only passed on.
+    if (isMarked || end > next || (next === lines.length && hasOwn)) earlier.fill(true, at, end);
     at = Math.max(end, at + head.length) - 1;
   }
   return earlier;
+}
+
+function endOfBox(lines: readonly MailLine[], start: number, box: unknown): number {
+  for (let at = start; at < lines.length; at += 1) if (lines[at]?.box !== box) return at;
+  return lines.length;
 }
 
 /** Questions are not longer. In lines. */
