@@ -1,7 +1,8 @@
 /**
  * Somebody sends a film of nearly 200 MiB from the chat and somebody else downloads it: the memory of the page and of the
  * server has to stay as it was. A film of a second goes first, which tells what the first file of a page takes whatever
- * its size. Needs built pages.
+ * its size. Then another team sends a photo, alone and beside three pictures that take long: it has to be there as soon, within
+ * 100 ms. Needs built pages.
  */
 import { execFileSync } from 'node:child_process';
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
@@ -9,6 +10,7 @@ import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { setInterval } from 'node:timers/promises';
 import { chromium } from '@playwright/test';
+import sharp from 'sharp';
 import { closeDatabase, openDatabase } from '#server/core/database.ts';
 import { SESSION_COOKIE } from '#server/core/routes.ts';
 import { makeOrganization, makePerson } from '#server/core/testing.ts';
@@ -22,6 +24,7 @@ const data = mkdtempSync(join(tmpdir(), 'varno-bench-'));
 const server = await startServer(data, monitoring);
 openDatabase(join(data, 'varno.db'), domains);
 const ann = makePerson(makeOrganization(), 'Ann');
+const ben = makePerson(makeOrganization(), 'Ben');
 const conversationId = makeConversation([ann], { name: 'tea' });
 closeDatabase();
 
@@ -108,6 +111,37 @@ for (let time = 1; time <= 5; time += 1) {
 }
 
 await browser.close();
+
+/** Answers how many ms it took until the picture could be seen. */
+async function sendPicture({ token }: { token: string }, name: string, body: Uint8Array<ArrayBuffer>) {
+  const start = performance.now();
+  const headers = { authorization: `Bearer ${token}`, 'x-ketto-request': '1', 'x-file-name': name };
+  const answer = await fetch(`${server.address}/api/v1/files`, { method: 'POST', headers, body });
+  const { viewable } = (await answer.json()) as { viewable: boolean };
+  if (!viewable) throw new Error(`${name} cannot be seen.`);
+  return performance.now() - start;
+}
+
+const moving = join(data, 'moving.gif');
+const frames = ['-f', 'lavfi', '-i', 'testsrc2=s=800x600:r=25', '-t', '5'];
+execFileSync('ffmpeg', ['-v', 'error', ...frames, moving]);
+const gif = new Uint8Array(readFileSync(moving));
+const pixels = { width: 1200, height: 900, channels: 3, background: 'teal' } as const;
+const photo = new Uint8Array(await sharp({ create: pixels }).jpeg().toBuffer());
+/** Half of the photos are there within this time. */
+async function usualMs(): Promise<number> {
+  const times: number[] = [];
+  for (let time = 1; time <= 9; time += 1) times.push(await sendPicture(ben, 'photo.jpg', photo));
+  return Math.round(times.toSorted((a, b) => a - b)[4] ?? 0);
+}
+await sendPicture(ben, 'photo.jpg', photo);
+const alone = await usualMs();
+const slow = Promise.all([1, 2, 3].map((n) => sendPicture(ann, `moving-${n}.gif`, gif)));
+const beside = await usualMs();
+console.log(
+  `Another team's photo is there after ${alone} ms, and after ${beside} ms beside three pictures ` +
+    `that take up to ${Math.round(Math.max(...(await slow)) / 1000)} s.`,
+);
 await server.stop();
 rmSync(data, { recursive: true, force: true });
 process.exit();

@@ -176,6 +176,37 @@ test('pictures whose line broke come by themselves, and a PDF with another try',
   await expect(page.getByRole('region', { name: 'plan.pdf, 1 page' })).toBeFocused();
 });
 
+test('all pages of a fax are seen, and those of a PDF beside one that is broken', async ({ team }) => {
+  const ann = await team.join('Ann');
+  const id = makeConversation([ann], { name: 'tea' });
+  const sheets = ['white', 'teal', 'red'].map((background) =>
+    sharp({ create: { width: 173, height: 110, channels: 3, background } })
+      .png()
+      .toBuffer(),
+  );
+  const fax = await sharp(await Promise.all(sheets), { join: { animated: true } })
+    .tiff()
+    .toBuffer();
+  const plan = await PDFDocument.create();
+  for (const text of ['one', 'two', 'three']) plan.addPage().drawText(text);
+  const torn = Buffer.from(await plan.save({ useObjectStreams: false }));
+  // The second page is none any more.
+  const second = torn.indexOf('/Type /Page\n', torn.indexOf('/Type /Page\n') + 1);
+  torn.write('/Type /Pane', second);
+  await send(ann, id, { 'fax.tif': fax, 'plan.pdf': torn });
+  const { page } = ann;
+  await page.goto(`/app/chat/${id}`);
+  await expect(button(page, 'Open fax.tif')).toContainText('3 pages');
+  await button(page, 'Open fax.tif').click();
+  await expect(page.getByRole('region', { name: 'fax.tif, 3 pages' })).toBeVisible({ timeout: 60_000 });
+  await expect(page.getByRole('img', { name: 'Page 2 of 3' })).toBeVisible();
+  await expectAccessible(page);
+  await page.keyboard.press('ArrowRight');
+  await expect(page.getByRole('region', { name: 'plan.pdf, 3 pages' })).toBeVisible();
+  await expect(page.getByRole('img', { name: 'Page 1 of 3' })).toBeVisible();
+  await expect(page.getByText('This page could not be shown.')).toBeAttached();
+});
+
 test('a locked PDF says so before anybody draws on it', async ({ team }) => {
   const ann = await team.join('Ann');
   const id = makeConversation([ann], { name: 'tea' });

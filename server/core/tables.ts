@@ -617,6 +617,7 @@ export type Tables = {
     crmUrl?: string | null; // where it lies there
     id: string; // → files
     organizationId: string; // → organizations
+    pages?: number | null; // null: one, or no scan
     picturesDue?: number; // they were not made yet
     releasedAt?: string | null; // when something that carried it last let go of it
     scan?: string;

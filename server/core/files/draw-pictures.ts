@@ -99,6 +99,17 @@ export async function shownPicture(
     : { kind: 'webp', content: await written(fitting.webp({ quality: 85 })) };
 }
 
+export const pagesIn = async (path: string): Promise<number> =>
+  (await sharp(path, READING).metadata()).pages ?? 1;
+
+/** One page of a scan as a JPEG, with sides of at most so many pixels. */
+export const scannedPage = (path: string, page: number, most: number): Promise<Uint8Array> =>
+  written(
+    fitted(sharp(path, { ...READING, page }), most)
+      .flatten({ background: 'white' })
+      .jpeg({ quality: 80 }),
+  );
+
 /** The longer side of the picture when it has no more pixels than that. */
 const sideWithin = (pixels: number, { width, height }: { width: number; height: number }) =>
   Math.floor(Math.max(width, height) * Math.min(1, Math.sqrt(pixels / (width * height))));

@@ -1,7 +1,15 @@
 /** Draws what `pictures.ts` asks for, until that lets go. */
-import { asJpeg, isSlow, pictureWithin, shownPicture, smallPicture, squarePicture } from './draw-pictures.ts';
+import {
+  asJpeg,
+  isSlow,
+  pagesIn,
+  pictureWithin,
+  shownPicture,
+  smallPicture,
+  squarePicture,
+} from './draw-pictures.ts';
 
-const drawings = { asJpeg, isSlow, pictureWithin, shownPicture, smallPicture, squarePicture };
+const drawings = { asJpeg, isSlow, pagesIn, pictureWithin, shownPicture, smallPicture, squarePicture };
 
 export type Drawings = typeof drawings;
 export type Order = { id: number; drawing: keyof Drawings; given: unknown[] };

@@ -73,6 +73,7 @@ export const asJpeg = (path: string) => needed(jpeg(path));
 export const squarePicture = (path: string, side: number) => needed(square(path, side));
 
 // `draw-pictures.ts` describes them.
+export const pagesIn = drawn('pagesIn');
 export const smallPicture = drawn('smallPicture');
 export const shownPicture = drawn('shownPicture');
 export const pictureWithin = drawn('pictureWithin');

@@ -102,6 +102,8 @@ export const fileTables = {
 
   'the language of a voice note': `alter table fileRecords add column spoken text;`,
 
+  'how many pages a scan has': `alter table fileRecords add column pages integer;     -- null: one, or no scan`,
+
   // They lay apart before. Uploads that were on their way begin anew.
   'pieces of a file lie in one': `update fileArrivals set pieces = 0, received = 0;`,
 

@@ -57,6 +57,14 @@ async function pdfWith(lines: readonly string[]): Promise<Uint8Array> {
   return pdf.save();
 }
 
+async function formWith(typed: string): Promise<Uint8Array> {
+  const pdf = await PDFDocument.create();
+  const field = pdf.getForm().createTextField('name');
+  field.setText(typed);
+  field.addToPage(pdf.addPage());
+  return pdf.save();
+}
+
 async function scanWith(lines: readonly string[]): Promise<Uint8Array> {
   const pdf = await PDFDocument.create();
   const picture = await pdf.embedJpg(photoWith(lines));
@@ -72,8 +80,9 @@ test('files are found by their names and by what stands in them', async () => {
   await mailFile(ticketId, 'Heizkesselgarantie.txt', 'Fünf Jahre auf den Kessel');
   await mailFile(ticketId, '保修卡.txt', '这台锅炉保修五年');
   await mailFile(ticketId, 'film.mp4', 'no film');
+  await mailFile(ticketId, 'Order.pdf', await formWith('Marmalade, three jars'));
   expect(names(ann, 'garantie')).toEqual(['Heizkesselgarantie.txt']);
-  expect(search(ann, 'guarantee')).toEqual({ hits: [], more: false, unread: 4 });
+  expect(search(ann, 'guarantee')).toEqual({ hits: [], more: false, unread: 5 });
   await readAll();
   expect(search(ann, 'GUARANTEE price')).toMatchObject({
     hits: [
@@ -91,6 +100,7 @@ test('files are found by their names and by what stands in them', async () => {
     ],
     unread: 0,
   });
+  expect(names(ann, 'marmalade')).toEqual(['Order.pdf']);
   expect(names(ann, 'funf kessel')).toEqual(['Heizkesselgarantie.txt']);
   expect(names(ann, '锅炉')).toEqual(['保修卡.txt']);
   expect(names(ann, '炉锅')).toEqual([]);

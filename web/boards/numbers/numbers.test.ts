@@ -26,6 +26,17 @@ it('reads workbooks, and texts as their program writes numbers', async () => {
   const sheet = 'xl/worksheets/sheet1.xml';
   bare[sheet] = strToU8(strFromU8(bare[sheet] ?? strToU8('')).replaceAll(/ r="\w+"/g, ''));
   expect((await readReport('Year.xlsx', zipSync(bare)))[0]?.grid).toEqual(rows);
+  // A chart may have a sheet of its own.
+  const charted = unzipSync(workbook('2027', rows));
+  const withText = (path: string, before: string, more: string) => {
+    charted[path] = strToU8(strFromU8(charted[path] ?? strToU8('')).replace(before, more + before));
+  };
+  withText('xl/workbook.xml', '</sheets>', '<sheet name="Chart" sheetId="2" r:id="c"/>');
+  const type = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/chartsheet';
+  const relation = `<Relationship Id="c" Type="${type}" Target="chartsheets/sheet1.xml"/>`;
+  withText('xl/_rels/workbook.xml.rels', '</Relationships>', relation);
+  charted['xl/chartsheets/sheet1.xml'] = strToU8('<chartsheet/>');
+  expect((await readReport('Year.xlsx', zipSync(charted))).map(({ name }) => name)).toEqual(['2027']);
   await expect(readReport('broken.xlsx', text('no workbook'))).rejects.toThrow();
 });
 

@@ -1,12 +1,12 @@
 /** Turns the bytes of a report into its tables. It brings the reader of workbooks along, so it runs in a worker. */
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
-import readXlsxFile from 'read-excel-file/universal';
+import readXlsxFile, { type SheetData } from 'read-excel-file/universal';
 import {
   normaliseSheetCell,
   type ReportSheet,
   writesThousandsWithDots,
 } from '#shared/boards/reading/report-table.ts';
-import { decodeText, parseCsv, sniffDelimiter } from '#shared/boards/reading/text-file.ts';
+import { decodeText, parseCsv, sniffDelimiter } from '#shared/texts/text-table.ts';
 import { kindFromName } from '#shared/vocabulary/files.ts';
 
 /** Of each sheet. Cards show the first lines only, and the reader of workbooks takes its time. */
@@ -33,7 +33,9 @@ async function readWorkbook(bytes: Uint8Array): Promise<ReportSheet[]> {
     if (path.startsWith('xl/worksheets/')) parts[path] = withoutTail(part);
   }
   const sheets = await readXlsxFile(zipSync(parts, { level: 0 }), { trim: false });
-  return sheets.map(({ sheet, data }) => {
+  return sheets.flatMap(({ sheet, data }: { sheet: string; data?: SheetData }) => {
+    // A chart that has a sheet of its own.
+    if (!data) return [];
     const tail = String(data.at(-1)?.[0] ?? '');
     const isCut = tail.startsWith(TAIL);
     const grid = (isCut ? data.slice(0, -1) : data).map((row) => row.map(normaliseSheetCell));
@@ -65,7 +67,7 @@ function withoutTail(part: Uint8Array<ArrayBuffer>): Uint8Array<ArrayBuffer> {
 /** Some programs do not say where a row or a cell stands: after the one before it. The reader of workbooks has to know. */
 function withPlaces(sheet: string): { text: string; lastRow: number } {
   let [row, column] = [0, 0];
-  const text = sheet.replace(/<(row|c)(?=[\s/>])[^>]*>/g, (tag, name: string) => {
+  const text = sheet.replace(/<((?:\w+:)?(row|c))(?=[\s/>])[^>]*>/g, (tag, whole: string, name: string) => {
     const [, letters = '', number] = /\sr=["']([A-Z]*)(\d+)["']/.exec(tag) ?? [];
     if (name === 'row') {
       row = number ? Number(number) : row + 1;
@@ -77,7 +79,7 @@ function withPlaces(sheet: string): { text: string; lastRow: number } {
       return tag;
     }
     column += 1;
-    return `<c r="${lettersOf(column)}${row}"${tag.slice('<c'.length)}`;
+    return `<${whole} r="${lettersOf(column)}${row}"${tag.slice(whole.length + 1)}`;
   });
   return { text, lastRow: row };
 }

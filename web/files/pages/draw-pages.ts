@@ -16,17 +16,26 @@ type Page = {
   drawnWidth: number;
   /** The width at which drawing failed. The next redraw tries it again. */
   failedWidth: number;
+  /** Says so, as long as there is nothing else to see. */
+  failure?: HTMLElement;
 };
 
 const MAX_PAGE_PIXELS = 12_000_000;
 const MOST_DENSITY = 3;
+
+type DrawnPages = {
+  label: (index: number) => string;
+  width: () => number;
+  /** What stands on a page that cannot be drawn. */
+  makeFailure: () => HTMLElement;
+};
 
 /** Keeps the pages near the view drawn. They are as wide as `width` says. */
 export function drawPages(
   host: HTMLElement,
   elements: readonly HTMLElement[],
   sources: readonly PageSource[],
-  { label, width }: { label: (index: number) => string; width: () => number },
+  { label, width, makeFailure }: DrawnPages,
 ): PageDrawings {
   const pages = new Map<Element, Page>();
   elements.forEach((element, index) => {
@@ -44,6 +53,12 @@ export function drawPages(
   let timer: ReturnType<typeof setTimeout> | undefined;
   let current: { page: Page; width: number; task: DrawingTask } | undefined;
   let isStopped = false;
+  /** The drawing that is underway: nobody needs it any more. */
+  let isGivenUp = false;
+  function giveUp(): void {
+    isGivenUp = true;
+    current?.task.cancel();
+  }
 
   const isWanted = (page: Page) =>
     page.isNear && Math.abs(page.drawnWidth - width()) >= 1 && page.failedWidth !== width();
@@ -62,6 +77,7 @@ export function drawPages(
     canvas.width = Math.floor(source.w * scale);
     canvas.height = Math.floor(source.h * scale);
     try {
+      isGivenUp = false;
       current = { page, width: wanted, task: source.draw(canvas, scale) };
       await current.task.promise;
       if (isStopped || !page.isNear) emptyCanvas(canvas);
@@ -73,18 +89,23 @@ export function drawPages(
         emptyCanvas(page.canvas);
         page.canvas = canvas;
         page.drawnWidth = wanted;
+        page.failure?.remove();
       }
     } catch {
       // It keeps what it showed before.
       emptyCanvas(canvas);
       page.failedWidth = wanted;
+      if (!page.canvas && !isGivenUp) {
+        page.failure ??= makeFailure();
+        element.append(page.failure);
+      }
     }
     current = undefined;
     drawNext();
   }
 
   function release(page: Page): void {
-    if (current?.page === page) current.task.cancel();
+    if (current?.page === page) giveUp();
     page.canvas?.remove();
     emptyCanvas(page.canvas);
     page.canvas = undefined;
@@ -95,7 +116,7 @@ export function drawPages(
     clearTimeout(timer);
     timer = setTimeout(() => {
       for (const page of pages.values()) page.failedWidth = 0;
-      if (current && current.width !== width()) current.task.cancel();
+      if (current && current.width !== width()) giveUp();
       drawNext();
     }, delay);
   }

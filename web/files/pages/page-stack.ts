@@ -2,6 +2,7 @@
  * A scrolling column of pages: those of a PDF, a picture, slides. Only pages near the view are drawn, one at a time, and
  * a page that is far away gives its memory back. It zooms by keys, wheel, two fingers and double tap.
  */
+import { translate } from '#web/foundation/words.ts';
 import { clamp } from '../numbers.ts';
 import { drawPages, type PageDrawings } from './draw-pages.ts';
 import type { PageSource } from './page-source.ts';
@@ -65,6 +66,13 @@ export function createPageStack(
   const drawings: PageDrawings = drawPages(host, pages, sources, {
     label: (index) => label(index + 1, sources.length),
     width: () => fitWidth * zoom,
+    makeFailure: () => {
+      const words = document.createElement('p');
+      words.className = style.failure ?? '';
+      words.dir = 'auto';
+      words.textContent = translate('This page could not be shown.');
+      return words;
+    },
   });
 
   const resizes = new ResizeObserver(() => {

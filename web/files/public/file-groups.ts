@@ -26,8 +26,11 @@ export const isVavadoDocument: Test = ({ kind }) => convertedKinds.includes(kind
 export const isPreviewableDocument = (file: FileInfo, isGuest: boolean): boolean =>
   isOpenable(file) && (file.kind === 'pdf' || (isVavadoDocument(file) && !isGuest));
 
+/** A picture of several pages, such as a fax. */
+export const isScan: Test = ({ pages = 1 }) => pages > 1;
+
 /** Shown as pages. */
-export const isDocumentSlide: Test = (file) => file.kind === 'pdf' || isVavadoDocument(file);
+export const isDocumentSlide: Test = (file) => file.kind === 'pdf' || isVavadoDocument(file) || isScan(file);
 
 export const isPictureSlide: Test = (file) => !isDocumentSlide(file) && file.playable !== 'video';
 

@@ -17,6 +17,7 @@ import {
   isConvertedVideo,
   isMediaFile,
   isPreviewableDocument,
+  isScan,
   isSendingMedia,
   isVavadoDocument,
 } from './file-groups.ts';
@@ -109,6 +110,9 @@ function MediaGrid({ files, onOpen }: FilesProps & { onOpen: (place: number) => 
               onClick={() => onOpen(place)}
             >
               {playable === 'video' ? <Film file={file} /> : <FilePicture file={file} small loading="lazy" />}
+              {isScan(file) && (
+                <small className={style.pages}>{translate('{n} pages', { n: file.pages ?? 1 })}</small>
+              )}
               {isLast && <span className={style.more} dir="ltr">{`+${more}`}</span>}
             </button>
           );

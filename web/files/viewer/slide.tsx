@@ -2,7 +2,7 @@ import { FileText, Play } from 'lucide-react';
 import type { FileInfo } from '#shared/records/files.ts';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import { fileUrl } from '../public/file-addresses.ts';
-import { isDocumentSlide, isPictureSlide, isVavadoDocument } from '../public/file-groups.ts';
+import { isDocumentSlide, isPictureSlide } from '../public/file-groups.ts';
 import { PdfSlide, waiting } from './pdf-slide.tsx';
 import { VavadoPreview } from './vavado-preview.tsx';
 import style from './viewer.module.css';
@@ -26,8 +26,8 @@ export function Slide({ file, isHere, isZoomed, onZoom }: SlideProps) {
   }
   if (!isHere)
     return <span className={style.waiting}>{isDocumentSlide(file) ? <FileText /> : <Play />}</span>;
-  if (isVavadoDocument(file)) return <VavadoPreview file={file} onZoom={onZoom} />;
   if (file.kind === 'pdf') return <PdfSlide address={fileUrl(file)} name={file.name} onZoom={onZoom} />;
+  if (isDocumentSlide(file)) return <VavadoPreview file={file} onZoom={onZoom} />;
   return <ViewerVideo file={file} />;
 }
 

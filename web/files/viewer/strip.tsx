@@ -3,7 +3,6 @@ import type { FileInfo } from '#shared/records/files.ts';
 import { fileKind } from '#shared/vocabulary/files.ts';
 import { translate } from '#web/foundation/words.ts';
 import { posterUrl } from '../public/file-addresses.ts';
-import { isPictureSlide } from '../public/file-groups.ts';
 import { FileSign } from '../public/file-sign.tsx';
 import { FilePicture, LocalPicture } from '../tiles/file-picture.tsx';
 import style from './viewer.module.css';
@@ -39,7 +38,7 @@ const bringIntoView = (current: Element | null) =>
   current?.scrollIntoView({ block: 'nearest', inline: 'center' });
 
 function Small({ file }: { file: FileInfo }) {
-  if (isPictureSlide(file)) return <FilePicture file={file} small loading="lazy" />;
+  if (file.viewable) return <FilePicture file={file} small loading="lazy" />;
   if (file.playable !== 'video') return <FileSign kind={fileKind(file)} named />;
   return (
     <>

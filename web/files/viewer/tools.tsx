@@ -15,7 +15,7 @@ import { fileParts } from '../features.ts';
 import type { MarkupInput } from '../markup/markup-input.ts';
 import { downloadFile } from '../public/download-file.ts';
 import { fileUrl, fullViewUrl } from '../public/file-addresses.ts';
-import { canShareFiles, isMediaFile, isPictureSlide } from '../public/file-groups.ts';
+import { canShareFiles, isMediaFile } from '../public/file-groups.ts';
 import { useSaveMarkedCopy } from '../public/pages/save-marked-copy.ts';
 import { asSaveItem } from '../saving/fetch-file.ts';
 import { offerToShare } from '../saving/save-all.ts';
@@ -56,8 +56,7 @@ export function FileTools({ file, files, onClose }: FileToolsProps) {
 const savedAs = (file: FileInfo) => downloadName(file.name, fileKind(file));
 
 const canMarkUp = (file: FileInfo) =>
-  file.scan !== 'pending' &&
-  (file.kind === 'pdf' || (file.viewable && isPictureSlide(file) && file.kind !== 'gif'));
+  file.scan !== 'pending' && (file.kind === 'pdf' || (file.viewable && file.kind !== 'gif'));
 
 const MarkupDialog = onDemand(async () => (await import('../markup/markup-dialog.tsx')).MarkupDialog);
 

@@ -10,10 +10,11 @@ import { FileDownloadLink } from '../public/file-download-link.tsx';
 import { pdfCopyQuery, pdfCopyUrl } from '../queries.ts';
 import { PdfSlide } from './pdf-slide.tsx';
 import style from './viewer.module.css';
+import { ViewerPicture } from './viewer-picture.tsx';
 
 type VavadoPreviewProps = { file: FileInfo; onZoom: (zoomed: boolean) => void };
 
-/** A document as the pages that the server makes of it. */
+/** A document or a scan as the pages that the server makes of it. */
 export function VavadoPreview({ file, onZoom }: VavadoPreviewProps) {
   const { data, error } = useQuery(pdfCopyQuery(file.id));
   if (data?.status === 'ready') {
@@ -26,6 +27,8 @@ export function VavadoPreview({ file, onZoom }: VavadoPreviewProps) {
       </div>
     );
   }
+  // Guests see the first page of a scan: they may not ask for all of them.
+  if (file.viewable) return <ViewerPicture file={file} isHere isZoomed={false} />;
   return (
     <div role="alert" className={style.message}>
       <FileWarning />

@@ -13,6 +13,8 @@ export type FileInfo = {
   scan: string;
   /** The server holds a picture of it to show. */
   viewable: boolean;
+  /** Of a scan that has several. */
+  pages?: number;
   playable?: 'audio' | 'video';
   /** How far the server is with a video. */
   play?: {

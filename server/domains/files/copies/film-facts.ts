@@ -13,6 +13,8 @@ type FilmFacts = {
 
 /** The pictures inside an MP4 that browsers know. Phones also write others. */
 const PLAYABLE_PICTURES = ['avc1', 'avc3', 'av01', 'vp09'];
+/** The same for what one hears: of other kinds, such as Dolby's, the film would play without a sound. */
+const PLAYABLE_SOUNDS = ['mp4a', 'Opus', 'fLaC', '.mp3'];
 
 /** Nothing when it is no film that we know. */
 export async function filmFacts(path: string): Promise<FilmFacts | undefined> {
@@ -77,17 +79,21 @@ async function movieFacts(file: FileHandle): Promise<FilmFacts | undefined> {
   const moov = await boxAt(file, { type: '', start: 0, end: size }, 'moov');
   if (!moov) return undefined;
   const pictures: string[] = [];
+  const sounds: string[] = [];
   for await (const track of boxesIn(file, moov.start, moov.end)) {
     if (track.type !== 'trak') continue;
     const kind = await bytesOf(file, await boxAt(file, track, 'mdia', 'hdlr'), 12);
     const description = await bytesOf(file, await boxAt(file, track, 'mdia', 'minf', 'stbl', 'stsd'), 16);
-    const isPicture = kind?.toString('latin1', 8, 12) === 'vide';
-    if (isPicture) pictures.push(description?.toString('latin1', 12, 16) ?? '');
+    const found = { vide: pictures, soun: sounds }[kind?.toString('latin1', 8, 12) ?? ''];
+    found?.push(description?.toString('latin1', 12, 16) ?? '');
   }
   return {
     format: 'mov',
     hasPictures: pictures.length > 0,
-    needsCopy: pictures.some((kind) => !PLAYABLE_PICTURES.includes(kind)),
+    needsCopy:
+      pictures.some((kind) => !PLAYABLE_PICTURES.includes(kind)) ||
+      // Browsers take the first one that they know.
+      (sounds.length > 0 && !sounds.some((kind) => PLAYABLE_SOUNDS.includes(kind))),
     durationMs: await lengthOf(file, moov),
   };
 }

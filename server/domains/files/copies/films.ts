@@ -14,6 +14,7 @@ import { askForCopy, copyMaker, type MakingState } from './making.ts';
 const POSTER_PIXELS = 960;
 /** Only for what never ends: a busy computer takes its time. */
 const POSTER_MS = 10 * 60_000;
+const PROBE_MS = 60_000;
 const FILM_MS = HOUR_MS;
 /** A small file may hold huge pictures. The largest cameras stay below this. */
 const MOST_PIXELS = 50_000_000;
@@ -42,20 +43,27 @@ const copy = copyMaker({
         sql`select * from films where fileId = ${file.id}`,
       );
       if (!facts) return;
+      const running = { signal, folder };
       const run = (most: number, ...parameters: string[]) =>
-        runProgram('ffmpeg', [...inputOf(file, facts.format), ...parameters], { most, signal, folder });
+        runProgram('ffmpeg', [...READING, ...inputOf(file, facts.format), ...parameters], {
+          most,
+          ...running,
+        });
+      const colours = (await isBright(inputOf(file, facts.format), running).catch(() => false))
+        ? `,${USUAL_COLOURS}`
+        : '';
 
       // The server may have been stopped between the two.
       if (!copyOf(file.id, 'poster')) {
         const still = join(folder, 'still.png');
-        await run(POSTER_MS, ...STILL, still);
+        await run(POSTER_MS, ...stillWith(colours), still);
         const poster = await shownPicture(still, POSTER_PIXELS);
         const keep = () => poster && keepCopy(file, 'poster', { ...poster, content: [poster.content] });
         await onceThereIsRoom(keep);
       }
       if (!facts.needsCopy) return;
       const film = join(folder, 'film.mp4');
-      await run(FILM_MS, ...PLAYABLE, film);
+      await run(FILM_MS, ...playableWith(colours), film);
       const made = await filmFacts(film);
       await onceThereIsRoom(() => keepCopy(file, 'film', { kind: 'mp4', content: contentOf(film) }));
       await note(() => update('films', { durationMs: made?.durationMs }, sql`fileId = ${file.id}`));
@@ -67,23 +75,45 @@ const copy = copyMaker({
  * of films do.
  */
 const inputOf = ({ id }: StoredFile, format: string): string[] => [
-  ...words(`-nostdin -v error -threads 2 -max_pixels ${MOST_PIXELS} -protocol_whitelist file`),
-  ...words(`-f ${format} -i`),
+  ...words(`-protocol_whitelist file -f ${format} -i`),
   `file:${resolve(pathOf(id))}`,
 ];
 
 const words = (text: string) => text.split(' ');
+const READING = words(`-nostdin -v error -threads 2 -max_pixels ${MOST_PIXELS}`);
+
+/** Phones film in more light than usual screens have (HDR). Taken as it is, that would be pale. */
+async function isBright(
+  input: readonly string[],
+  running: { signal: AbortSignal; folder: string },
+): Promise<boolean> {
+  if (!(await hasProgram('ffprobe'))) return false;
+  const parts: Uint8Array[] = [];
+  const asked = words('-v error -select_streams v:0 -show_entries stream=color_transfer -of csv=p=0');
+  await runProgram('ffprobe', [...asked, ...input], {
+    most: PROBE_MS,
+    take: (bytes) => parts.push(bytes),
+    ...running,
+  });
+  return /arib-std-b67|smpte2084/.test(Buffer.concat(parts).toString());
+}
+
+/** White paper stays white, and what is brighter than that keeps its shades. */
+const USUAL_COLOURS =
+  'zscale=t=linear:npl=203,format=gbrpf32le,zscale=p=bt709,tonemap=mobius:desat=0,zscale=t=bt709:m=bt709:r=tv,format=yuv420p';
 
 /** The picture that tells most among the first ones, which are often black. */
-const STILL = words('-map 0:v:0 -vf thumbnail=50 -frames:v 1 -c:v png -f image2');
+const stillWith = (colours: string) =>
+  words(`-map 0:v:0 -vf thumbnail=50${colours} -frames:v 1 -c:v png -f image2`);
 
 /** What every browser plays, beginning before all of it is there, at most as large as a usual screen. */
-const PLAYABLE = words(
-  `-map 0:v:0 -map 0:a:0? -map_metadata -1
-  -vf scale='min(1920,iw)':'min(1920,ih)':force_original_aspect_ratio=decrease:force_divisible_by=2
+const playableWith = (colours: string) =>
+  words(
+    `-map 0:v:0 -map 0:a:0? -map_metadata -1
+  -vf scale='min(1920,iw)':'min(1920,ih)':force_original_aspect_ratio=decrease:force_divisible_by=2${colours}
   -c:v libx264 -preset veryfast -crf 23 -pix_fmt yuv420p -threads 2
   -c:a aac -b:a 128k -ac 2 -movflags +faststart -f mp4`.replaceAll(/\s+/g, ' '),
-);
+  );
 
 /** What the database knows of a film; nulls before anybody has looked into it. */
 export type FilmRow = {

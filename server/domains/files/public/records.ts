@@ -9,6 +9,7 @@ import type { FileInfo } from '#shared/records/files.ts';
 import { AUDIO_KINDS, kindFromName, PICTURE_KINDS, VIDEO_KINDS } from '#shared/vocabulary/files.ts';
 import { type FilmRow, lookIntoFilm, playingOf } from '../copies/films.ts';
 import { makePictures } from '../copies/pictures.ts';
+import { countPages } from '../copies/scans.ts';
 
 export { pictureOf } from '../copies/pictures.ts';
 
@@ -44,7 +45,7 @@ export function fileInfo(id: string): FileInfo {
 export function fileInfos(fileIds: readonly string[]): Map<string, FileInfo> {
   if (fileIds.length === 0) return new Map();
   const rows = all<Row>(
-    sql`select id, name, size, scan, crmUrl, spoken, received, failed or quiet as failed,
+    sql`select id, name, size, scan, crmUrl, spoken, pages, received, failed or quiet as failed,
           format, needsCopy, durationMs, fileCopies.state as filmState,
           (select group_concat(filePictures.size) from filePictures where fileId = files.id) as copies
         from fileRecords join files using (id) left join fileArrivals on fileArrivals.fileId = id
@@ -62,6 +63,7 @@ type Row = Pick<FileInfo, 'id' | 'name' | 'size' | 'scan'> &
     failed: number;
     crmUrl: string | null;
     spoken: Language | null;
+    pages: number | null;
     /** Names, separated by commas. */
     copies: string | null;
   };
@@ -84,6 +86,7 @@ function asFileInfo({ received, failed, copies, ...row }: Row): FileInfo {
     ...(arriving && { arriving }),
     ...(row.crmUrl !== null && { crm: { url: row.crmUrl } }),
     ...(row.spoken !== null && { spoken: row.spoken }),
+    ...(row.pages !== null && { pages: row.pages }),
     ...playingOf(kind, row, kept),
   };
 }
@@ -106,6 +109,7 @@ export async function prepareToShow(fileId: string): Promise<void> {
   const kind = kindFromName(file.name);
   try {
     if (PICTURE_KINDS.includes(kind)) await makePictures(file);
+    if (kind === 'tiff') await countPages(file);
     else if (isShown(file.name)) await lookIntoFilm(file);
   } catch (error) {
     // A damaged picture, or a file that only calls itself one, can be saved like any other.

@@ -8,6 +8,7 @@ import { fileURLToPath } from 'node:url';
 import { createCanvas } from '@napi-rs/canvas';
 import { getDocument, type PDFPageProxy, VerbosityLevel } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import { answerTask } from '#server/core/files/own-process.ts';
+import { decodeText } from '#shared/texts/text-table.ts';
 import { keptText, MOST_LETTERS } from './kept-text.ts';
 import type { ReadingTask, ReadPdf, ReadText } from './reading-task.ts';
 
@@ -44,9 +45,20 @@ async function readPdf(path: string): Promise<ReadPdf> {
 
 async function textOf(page: PDFPageProxy): Promise<string> {
   const { items } = await page.getTextContent();
+  const typed = typedInto((await page.getAnnotations()) as FormField[]);
   page.cleanup();
-  return items.map((item) => ('str' in item ? item.str + (item.hasEOL ? '\n' : '') : '')).join('');
+  const printed = items.map((item) => ('str' in item ? item.str + (item.hasEOL ? '\n' : '') : '')).join('');
+  return [printed, ...typed].join('\n');
 }
+
+type FormField = { fieldType?: string | null; fieldValue?: unknown; password?: boolean };
+
+/** What somebody wrote into the fields of a form, or chose there, is no part of its text. */
+const typedInto = (fields: readonly FormField[]): string[] =>
+  fields
+    .filter(({ fieldType, password }) => (fieldType === 'Tx' || fieldType === 'Ch') && !password)
+    .flatMap(({ fieldValue }) => fieldValue)
+    .filter((value) => typeof value === 'string');
 
 function beginningOf(path: string): Uint8Array {
   const file = openSync(path, 'r');
@@ -58,21 +70,8 @@ function beginningOf(path: string): Uint8Array {
   }
 }
 
-function readText(path: string): ReadText {
-  const bytes = beginningOf(path);
-  const encodings = bytes[0] === 0xff && bytes[1] === 0xfe ? ['utf-16le'] : ['utf-8', 'windows-1252'];
-  for (const encoding of encodings) {
-    try {
-      // The last letter may be cut.
-      return keptText(
-        new TextDecoder(encoding, { fatal: encoding === 'utf-8' }).decode(bytes, { stream: true }),
-      );
-    } catch {
-      // Written by an older program.
-    }
-  }
-  return keptText('');
-}
+/** The last letter may be cut. */
+const readText = (path: string): ReadText => keptText(decodeText(beginningOf(path), true));
 
 async function draw({
   path,

@@ -40,8 +40,20 @@ export function openPdf(bytes: ArrayBuffer): PDFDocumentLoadingTask {
 
 export async function pdfSources(document: PDFDocumentProxy): Promise<PageSource[]> {
   const indexes = Array.from({ length: document.numPages }, (_, index) => index);
-  return await Promise.all(indexes.map((index) => readPage(document, index)));
+  const read = await Promise.allSettled(indexes.map((index) => readPage(document, index)));
+  const pages = read.map((page) => (page.status === 'fulfilled' ? page.value : undefined));
+  const like = pages.find((page) => page !== undefined);
+  if (!like) throw new Error('None of its pages can be read.');
+  return pages.map((page) => page ?? brokenPage(like));
 }
+
+/** Takes the place of one that cannot be read, so that the others are seen. */
+const brokenPage = ({ w, h }: PageSource): PageSource => ({
+  w,
+  h,
+  viewport: { rotation: 0, convertToPdfPoint: (x, y) => [x, h - y] },
+  draw: () => ({ promise: Promise.reject(new Error('It cannot be read.')), cancel: () => {} }),
+});
 
 async function readPage(document: PDFDocumentProxy, index: number): Promise<PageSource> {
   const page = await document.getPage(index + 1);
@@ -77,7 +89,10 @@ export async function openPdfPages(bytes: ArrayBuffer): Promise<PdfPages> {
       return page;
     };
     // Nobody waits for hundreds of pages to see one.
-    await read(0);
+    await read(0).catch(async (error: unknown) => {
+      if (document.numPages === 1) throw error;
+      known.set(0, brokenPage(await read(1)));
+    });
     return { count: document.numPages, at: (index) => known.get(index), read, destroy };
   } catch (error) {
     destroy();

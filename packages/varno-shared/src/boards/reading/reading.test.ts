@@ -1,4 +1,5 @@
 import { expect, it, test } from 'vitest';
+import { decodeText, parseCsv, sniffDelimiter } from '#shared/texts/text-table.ts';
 import type { ReportLayout } from '../../records/boards.ts';
 import { hasDecimalComma, parseNumber } from './parse-number.ts';
 import {
@@ -12,7 +13,6 @@ import {
   rememberedLayout,
   writesThousandsWithDots,
 } from './report-table.ts';
-import { decodeText, parseCsv, sniffDelimiter } from './text-file.ts';
 
 it('reads numbers however they are written', () => {
   const written = {

@@ -8,16 +8,16 @@ const LOOKED_AT = 5;
 
 /**
  * The text of a file. Most programs write UTF-8; what cannot be that is UTF-16, where every other byte of a Latin letter
- * is empty, or what Windows wrote before.
+ * is empty, or what Windows wrote before. `isCut`: of a longer one these are the first bytes, and the last letter may be half.
  */
-export function decodeText(bytes: Uint8Array): string {
+export function decodeText(bytes: Uint8Array, isCut = false): string {
   const [first, second] = bytes;
   if (first === 0xff && second === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
   if (first === 0xfe && second === 0xff) return new TextDecoder('utf-16be').decode(bytes);
   const empty = bytes.subarray(0, 1000).indexOf(0);
   if (empty >= 0) return new TextDecoder(empty % 2 === 1 ? 'utf-16le' : 'utf-16be').decode(bytes);
   try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes, { stream: isCut });
   } catch {
     return new TextDecoder('windows-1252').decode(bytes);
   }
