@@ -36,7 +36,7 @@ test('films that browsers cannot play get a copy that they can', async ({ team }
     await upload(
       ann,
       'dolby.mp4',
-      film(`-f lavfi -i sine -shortest -pix_fmt yuv420p -c:a ac3 ${STREAMED},delay_moov`),
+      film(`-f lavfi -i sine -shortest -pix_fmt yuv420p -c:a ac3 ${STREAMED}+delay_moov`),
     ),
     await upload(ann, 'film.mp4', film(`-pix_fmt yuv420p ${STREAMED}`)),
   ];

@@ -189,10 +189,10 @@ test('all pages of a fax are seen, and those of a PDF beside one that is broken'
     .toBuffer();
   const plan = await PDFDocument.create();
   for (const text of ['one', 'two', 'three']) plan.addPage().drawText(text);
-  const torn = Buffer.from(await plan.save({ useObjectStreams: false }));
-  // The second page is none any more.
-  const second = torn.indexOf('/Type /Page\n', torn.indexOf('/Type /Page\n') + 1);
-  torn.write('/Type /Pane', second);
+  const whole = Buffer.from(await plan.save({ useObjectStreams: false })).toString('latin1');
+  const last = /\/Kids \[.* (\d+) 0 R \]/.exec(whole)?.[1] ?? '';
+  // What should be the last page is a text.
+  const torn = Buffer.from(whole.replace(`\n${last} 0 obj\n<<`, `\n${last} 0 obj\n((`), 'latin1');
   await send(ann, id, { 'fax.tif': fax, 'plan.pdf': torn });
   const { page } = ann;
   await page.goto(`/app/chat/${id}`);
