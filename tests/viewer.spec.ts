@@ -202,9 +202,10 @@ test('all pages of a fax are seen, and those of a PDF beside one that is broken'
   await expect(page.getByRole('img', { name: 'Page 2 of 3' })).toBeVisible();
   await expectAccessible(page);
   await page.keyboard.press('ArrowRight');
-  await expect(page.getByRole('region', { name: 'plan.pdf, 3 pages' })).toBeVisible();
-  await expect(page.getByRole('img', { name: 'Page 1 of 3' })).toBeVisible();
-  await expect(page.getByText('This page could not be shown.')).toBeAttached();
+  const pages = page.getByRole('region', { name: 'plan.pdf, 3 pages' });
+  await expect(pages.getByRole('img', { name: 'Page 1 of 3' })).toBeVisible();
+  await pages.press('End');
+  await expect(pages.getByText('This page could not be shown.')).toBeVisible();
 });
 
 test('a locked PDF says so before anybody draws on it', async ({ team }) => {
