@@ -7,7 +7,7 @@
  * public/carriers.ts    what they go with: `carryFiles`, `releaseFiles`, `dropCarriers`
  * public/presenting.ts  what everybody sees while somebody presents a file
  * public/temp-links.ts  links under which anybody can download a large file for a while
- * copies/               how they are shown: pictures, films that every browser plays, PDFs of documents
+ * copies/               how they are shown: pictures, films that every browser plays, PDFs of documents, tables and scans
  * public/copies.ts      the queue in which those are made, for what other areas make of files
  * arrivals.ts           large ones come in pieces; uploads.ts has the requests
  * unsent-files.ts       removes what nobody sent
