@@ -102,15 +102,18 @@ async function isBright(
 const USUAL_COLOURS =
   'zscale=t=linear:npl=203,format=gbrpf32le,zscale=p=bt709,tonemap=mobius:desat=0,zscale=t=bt709:m=bt709:r=tv,format=yuv420p';
 
-/** The picture that tells most among the first ones, which are often black. */
+const within = (side: number) =>
+  `scale='min(${side},iw)':'min(${side},ih)':force_original_aspect_ratio=decrease:force_divisible_by=2`;
+
+/** The picture that tells most among the first ones, which are often black. All of them are in memory, so they are small by then. */
 const stillWith = (colours: string) =>
-  words(`-map 0:v:0 -vf thumbnail=50${colours} -frames:v 1 -c:v png -f image2`);
+  words(`-map 0:v:0 -vf ${within(POSTER_PIXELS)},thumbnail=50${colours} -frames:v 1 -c:v png -f image2`);
 
 /** What every browser plays, beginning before all of it is there, at most as large as a usual screen. */
 const playableWith = (colours: string) =>
   words(
     `-map 0:v:0 -map 0:a:0? -map_metadata -1
-  -vf scale='min(1920,iw)':'min(1920,ih)':force_original_aspect_ratio=decrease:force_divisible_by=2${colours}
+  -vf ${within(1920)}${colours}
   -c:v libx264 -preset veryfast -crf 23 -pix_fmt yuv420p -threads 2
   -c:a aac -b:a 128k -ac 2 -movflags +faststart -f mp4`.replaceAll(/\s+/g, ' '),
   );
