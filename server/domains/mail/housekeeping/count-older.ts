@@ -4,8 +4,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { ImapFlow, MessageStructureObject } from 'imapflow';
 import { write } from '#server/core/database.ts';
 import { DAY_MS } from '#shared/vocabulary/durations.ts';
-import { openFolder } from '../reading/imap-folders.ts';
-import { beginAt, type Folder, pathOf, placeOf } from '../reading/places.ts';
+import { beginAt, type Folder, openNumbering, pathOf, placeOf, search } from '../reading/places.ts';
 import { noteOlder, olderRow } from './older-mail.ts';
 
 /** What comes in one answer is read in one go, and everybody else waits for that. */
@@ -73,7 +72,7 @@ export async function olderMails(
   const path = await pathOf(client, folder);
   if (path === undefined) return undefined;
   await client.mailboxOpen(path, { readOnly: true });
-  const numbering = openFolder(client);
+  const numbering = await openNumbering(client);
   if (!placeOf(mailboxId, folder)) write(() => beginAt(mailboxId, folder, numbering));
   const place = placeOf(mailboxId, folder);
   if (!place) throw new Error('It has just been written.');
@@ -86,13 +85,13 @@ export async function olderMails(
 
 async function numberedBelow(client: ImapFlow, uid: number): Promise<number[]> {
   if (uid <= 1) return [];
-  return (await client.search({ uid: `1:${uid - 1}` }, { uid: true })) || [];
+  return search(client, { uid: `1:${uid - 1}` });
 }
 
 async function arrivedBefore(client: ImapFlow, since: string): Promise<number[]> {
   // Servers look at the day alone, and at their own time zone's.
   const theDayAfter = new Date(Date.parse(since) + 2 * DAY_MS);
-  const found = (await client.search({ before: theDayAfter }, { uid: true })) || [];
+  const found = await search(client, { before: theDayAfter });
   const older: number[] = [];
   for (let place = 0; place < found.length; place += AT_ONCE) {
     const mails = client.fetch(found.slice(place, place + AT_ONCE), { internalDate: true }, { uid: true });

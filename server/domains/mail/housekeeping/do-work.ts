@@ -1,10 +1,12 @@
 /** Does what waits for a mail server, as many e-mails at once as want the same. */
-import type { ImapFlow } from 'imapflow';
+import type { CopyResponseObject, ImapFlow } from 'imapflow';
 import { fromNow } from '#server/core/clock.ts';
 import { all, anyOf, get, run, sql, update, write } from '#server/core/database.ts';
 import { waitAfter } from '#shared/wait-after.ts';
-import { MARKING_HEADERS, markOnServer, openFolder } from '../reading/imap-folders.ts';
+import { MARKING_HEADERS, markOnServer } from '../reading/imap-folders.ts';
+import { openFolder, search } from '../reading/places.ts';
 import { asMail, composed } from '../sending/compose.ts';
+import { findNamed } from './find-named.ts';
 import { foldersOn, type ServerFolder, type ServerFolders } from './server-folders.ts';
 import { forgetServerMails } from './server-mails.ts';
 import { dueWork, type SentEmail, type ServerAction } from './work.ts';
@@ -25,6 +27,7 @@ type Work = {
   uid: number | null;
   messageId: string | null;
   mark: string | null;
+  arrivedAt: string | null;
 };
 
 /** Answers how much there was to do. */
@@ -36,10 +39,15 @@ export async function doDueWork(client: ImapFlow, mailboxId: string): Promise<nu
   );
   if (!next) return 0;
   const works = all<Work>(
-    sql`select serverWork.id, action, email, tries, mailId, folder, uidValidity, uid, messageId, mark
+    sql`select serverWork.id, action, email, tries, mailId, folder, uidValidity, uid, messageId, mark, serverMails.at as arrivedAt
         from ${source} where ${due} and action = ${next.action} and folder is ${next.folder}
         order by serverWork.at, serverWork.id limit ${next.action === 'copy' ? 1 : MOST_AT_ONCE}`,
   );
+  const hopeless = works.filter(({ tries }) => tries >= MOST_TRIES);
+  if (hopeless.length > 0) {
+    giveUp(mailboxId, next.action, hopeless);
+    return hopeless.length;
+  }
   // Before it is tried: some servers break off at a certain e-mail each time.
   write(() => postpone(works));
   try {
@@ -58,15 +66,19 @@ export async function doDueWork(client: ImapFlow, mailboxId: string): Promise<nu
   return works.length;
 }
 
+function giveUp(mailboxId: string, action: ServerAction, works: readonly Work[]): void {
+  const { address } = get<{ address: string }>(sql`select address from mailboxes where id = ${mailboxId}`) ?? {};
+  const what = action === 'copy' ? 'to keep a copy of a sent e-mail' : `${action}, for ${works.length} e-mails`;
+  console.error(`Given up after ${MOST_TRIES} tries on the mail server of ${address}: ${what}.`);
+  write(() => run(sql`delete from serverWork where id in ${idsOf(works)}`));
+}
+
 const idsOf = (works: readonly Work[]) => anyOf(works.map(({ id }) => id));
 
 function postpone(works: readonly Work[]): void {
   for (const { id, tries } of works) {
-    if (tries >= MOST_TRIES) run(sql`delete from serverWork where id = ${id}`);
-    else {
-      const at = fromNow(waitAfter(tries, FIRST_WAIT_MS));
-      update('serverWork', { tries: tries + 1, at }, sql`id = ${id}`);
-    }
+    const at = fromNow(waitAfter(tries, FIRST_WAIT_MS));
+    update('serverWork', { tries: tries + 1, at }, sql`id = ${id}`);
   }
 }
 
@@ -74,9 +86,10 @@ async function saveCopies(client: ImapFlow, works: readonly Work[]): Promise<voi
   const path = await foldersOn(client).make('sent');
   for (const { email: json } of works) {
     const { email, sentAt } = JSON.parse(json ?? '') as SentEmail;
-    await client.mailboxOpen(path, { readOnly: true });
+    // Some servers add nothing to a folder that is held open for reading only.
+    await client.mailboxOpen(path);
     // The server may keep one by itself, or have taken ours without our hearing of it.
-    if ((await namedSo(client, email.messageId)).length > 0) continue;
+    if ((await findNamed(client, email.messageId, sentAt)).length > 0) continue;
     await client.append(path, await composed(asMail(email, sentAt)), ['\\Seen'], sentAt);
   }
 }
@@ -119,8 +132,8 @@ async function findMails(client: ImapFlow, works: readonly Work[]): Promise<Map<
     if (work?.mark === mark) found.set(work, uid);
   }
   for (const work of works) {
-    if (found.has(work) || !work.messageId) continue;
-    const uid = await findAgain(client, work.messageId, work.mark);
+    if (found.has(work)) continue;
+    const uid = await findAgain(client, work);
     if (uid !== undefined) found.set(work, uid);
   }
   return found;
@@ -129,17 +142,14 @@ async function findMails(client: ImapFlow, works: readonly Work[]): Promise<Map<
 /** Some senders give all their e-mails the same Message-ID. Where it is not sure which one is meant, none is. */
 async function findAgain(
   client: ImapFlow,
-  messageId: string,
-  mark: string | null,
+  { messageId, mark, arrivedAt }: Work,
 ): Promise<number | undefined> {
-  const uids = await namedSo(client, messageId);
+  if (!messageId || !arrivedAt) return undefined;
+  const uids = await findNamed(client, messageId, arrivedAt);
   if (mark === null) return uids.length === 1 ? uids[0] : undefined;
   const marks = await marksOf(client, uids);
   return uids.find((uid) => marks.get(uid) === mark);
 }
-
-const namedSo = async (client: ImapFlow, messageId: string): Promise<number[]> =>
-  (await client.search({ header: { 'message-id': `<${messageId}>` } }, { uid: true })) || [];
 
 async function marksOf(client: ImapFlow, uids: number[]): Promise<Map<number, string>> {
   const marks = new Map<number, string>();
@@ -167,7 +177,7 @@ async function treat(
   if (uids.length === 0) return;
   if (action !== 'trash') need(await client.messageFlagsAdd(uids, ['\\Seen'], { uid: true }));
   if (target === undefined) return;
-  const moved = need(await client.messageMove(uids, target, { uid: true }));
+  const moved = await moveMails(client, uids, target);
   write(() => {
     for (const [{ mailId }, uid] of works) {
       if (action === 'trash') run(sql`delete from serverMails where id = ${mailId}`);
@@ -180,6 +190,22 @@ async function treat(
       }
     }
   });
+}
+
+async function moveMails(client: ImapFlow, uids: number[], target: string): Promise<CopyResponseObject> {
+  const byUid = { uid: true };
+  if (['MOVE', 'UIDPLUS'].some((ability) => client.capabilities.has(ability))) {
+    return need(await client.messageMove(uids, target, byUid));
+  }
+  // Such a server erases all that are marked as deleted, or none. A person may have marked some, and want them back.
+  const copied = need(await client.messageCopy(uids, target, byUid));
+  const areOthersMarked = (await search(client, { deleted: true })).some((uid) => !uids.includes(uid));
+  need(
+    areOthersMarked
+      ? await client.messageFlagsAdd(uids, ['\\Deleted'], byUid)
+      : await client.messageDelete(uids, byUid),
+  );
+  return copied;
 }
 
 function need<Answer>(answer: Answer | false): Answer {

@@ -13,48 +13,46 @@ import { DAY_MS, HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { waitAfter } from '#shared/wait-after.ts';
 import type { ServerPlace } from '../housekeeping/server-mails.ts';
 import type { Receiver } from '../public/incoming-mail.ts';
-import { beginAt, type Folder, type Numbering, placeOf } from './places.ts';
+import { beginAt, type Folder, openFolder, openNumbering, placeOf, search } from './places.ts';
 import { markOf } from './read-mail.ts';
 import { isSettledByHead, isTaken, takeIn } from './take-in.ts';
 
 /** In the folder that the client has open. */
 export async function findNewMails(client: ImapFlow, mailboxId: string, folder: Folder): Promise<void> {
-  const { uidNext, uidValidity } = openFolder(client);
+  const { uidNext, uidValidity } = await openNumbering(client);
   const place = placeOf(mailboxId, folder);
-  if (!place) {
-    write(() => beginAt(mailboxId, folder, { uidNext, uidValidity }));
-    return;
-  }
-  const isRenumbered = place.uidValidity !== String(uidValidity);
-  const found = isRenumbered
-    ? await untakenSince(client, mailboxId, place.since)
-    : await numberedAfter(client, place.lastUid);
-  if (found.length === 0 && !isRenumbered) return;
-  const lastUid = Math.max(isRenumbered ? uidNext - 1 : place.lastUid, ...found.slice(-1));
+  const isNumberedAsBefore = place?.uidValidity === String(uidValidity);
+  // Many a server has a folder of sent e-mails only once the first one has gone, long after the mailbox was connected.
+  const { since } = place ?? placeOf(mailboxId, 'inbox') ?? {};
+  const find = async () => {
+    if (place && isNumberedAsBefore) return numberedAfter(client, place.lastUid);
+    return since === undefined ? [] : untakenSince(client, mailboxId, since);
+  };
+  const found = await find();
+  if (found.length === 0 && isNumberedAsBefore) return;
+  const lastUid = Math.max(isNumberedAsBefore ? place.lastUid : uidNext - 1, ...found.slice(-1));
   const ofFolder = sql`mailboxId = ${mailboxId} and folder = ${folder}`;
   write(() => {
-    if (isRenumbered) run(sql`delete from waitingMails where ${ofFolder}`);
+    if (!place) beginAt(mailboxId, folder, { uidNext: Math.min(uidNext, ...found.slice(0, 1)), uidValidity });
+    else if (!isNumberedAsBefore) {
+      run(sql`delete from waitingMails where ${ofFolder}`);
+      update('mailPlaces', { olderUid: null, broughtUid: null }, ofFolder);
+    }
     for (const uid of found) insert('waitingMails', { mailboxId, folder, uid, at: now() });
-    const forgotten = isRenumbered && { olderUid: null, broughtUid: null };
-    update('mailPlaces', { uidValidity: String(uidValidity), lastUid, ...forgotten }, ofFolder);
+    update('mailPlaces', { uidValidity: String(uidValidity), lastUid }, ofFolder);
   });
-}
-
-export function openFolder(client: ImapFlow): Numbering {
-  if (!client.mailbox) throw new Error('No folder is open.');
-  return client.mailbox;
 }
 
 /** Servers answer the last e-mail when there is none after it. */
 async function numberedAfter(client: ImapFlow, last: number): Promise<number[]> {
-  const found = (await client.search({ uid: `${last + 1}:*` }, { uid: true })) || [];
+  const found = await search(client, { uid: `${last + 1}:*` });
   return found.filter((uid) => uid > last).toSorted((a, b) => a - b);
 }
 
 async function untakenSince(client: ImapFlow, mailboxId: string, since: string): Promise<number[]> {
   // Servers look at the day alone, and at their own time zone's.
   const theDayBefore = new Date(Date.parse(since) - DAY_MS);
-  const recent = (await client.search({ since: theDayBefore }, { uid: true })) || [];
+  const recent = await search(client, { since: theDayBefore });
   if (recent.length === 0) return [];
   const what = { uid: true, internalDate: true, headers: MARKING_HEADERS };
   const mails = await client.fetchAll(recent, what, { uid: true });

@@ -2,7 +2,7 @@
  * How far the folders of a mailbox have been read on its mail server. What comes after that is new; what was there before
  * the mailbox was connected comes in only when somebody asks for it.
  */
-import type { ImapFlow } from 'imapflow';
+import type { ImapFlow, MailboxObject, SearchObject } from 'imapflow';
 import { now } from '#server/core/clock.ts';
 import { get, insert, sql } from '#server/core/database.ts';
 
@@ -62,6 +62,33 @@ export async function numberingOf(client: ImapFlow, path: string): Promise<Numbe
   const status = await client.status(path, { uidNext: true, uidValidity: true });
   if (!status || status.uidNext === undefined || status.uidValidity === undefined) return undefined;
   return { uidNext: status.uidNext, uidValidity: status.uidValidity };
+}
+
+/**
+ * Of the folder that is open. Many servers leave out the next number: whatever comes has a higher one than the last e-mail
+ * that is there.
+ */
+export async function openNumbering(client: ImapFlow): Promise<Numbering> {
+  const { exists, uidValidity, ...told } = openFolder(client);
+  const uidNext = told.uidNext as number | undefined;
+  if (uidNext !== undefined) return { uidNext, uidValidity };
+  if (exists === 0) return { uidNext: 1, uidValidity };
+  const last = await client.fetchOne('*', { uid: true });
+  // All that is there would pass for new.
+  if (!last) throw new Error('The mail server does not tell its last e-mail.');
+  return { uidNext: last.uid + 1, uidValidity };
+}
+
+export function openFolder(client: ImapFlow): MailboxObject {
+  if (!client.mailbox) throw new Error('No folder is open.');
+  return client.mailbox;
+}
+
+/** The numbers of e-mails in the open folder. A search that the server refuses has not found out that there are none. */
+export async function search(client: ImapFlow, query: SearchObject): Promise<number[]> {
+  const found = await client.search(query, { uid: true });
+  if (!found) throw new Error('The mail server refused to search.');
+  return found;
 }
 
 /** What the server calls a folder. Some have none for sent e-mails until there is one. */

@@ -6,14 +6,14 @@ import type { ImapFlow } from 'imapflow';
 import { now } from '#server/core/clock.ts';
 import { all, anyOf, get, run, sql, write } from '#server/core/database.ts';
 import type { Receiver } from '../public/incoming-mail.ts';
-import { arrivalOf, findNewMails, openFolder, takeWaitingMails } from './imap-folders.ts';
-import { numberingOf, pathOf } from './places.ts';
+import { arrivalOf, findNewMails, takeWaitingMails } from './imap-folders.ts';
+import { numberingOf, openFolder, pathOf } from './places.ts';
 import { isSettledByHead } from './take-in.ts';
 
 export function sentFolder(client: ImapFlow, mailbox: Receiver) {
   const waiting = sql`mailboxId = ${mailbox.id} and folder = 'sent'`;
   let path: string | undefined;
-  let readTo = '';
+  let readTo: string | undefined;
 
   async function lookInto(work: (path: string) => Promise<void>): Promise<void> {
     if (path === undefined) return;
@@ -28,8 +28,9 @@ export function sentFolder(client: ImapFlow, mailbox: Receiver) {
       // Some have the folder only once something was sent.
       path ??= await pathOf(client, 'sent');
       const numbering = path && (await numberingOf(client, path));
-      const end = numbering ? `${numbering.uidValidity} ${numbering.uidNext}` : readTo;
-      if (end === readTo) return;
+      const end = numbering && `${numbering.uidValidity} ${numbering.uidNext}`;
+      // Where the server does not tell, only a look into the folder does.
+      if (end && end === readTo) return;
       await lookInto(async () => {
         await findNewMails(client, mailbox.id, 'sent');
         await noteNewCopies(client, mailbox);
