@@ -868,6 +868,7 @@ export type Tables = {
   };
   mailPasswords: {
     mailboxId: string; // → mailboxes
+    refusedAt?: string | null; // when its mail server refused it
     sealed: string;
     way: string; // imap, smtp
   };

@@ -251,4 +251,7 @@ export const mailTables = {
     at text not null,
     primary key (mailboxId, address)
   ) strict, without rowid;`,
+
+  'refused passwords': `
+  alter table mailPasswords add column refusedAt text;    -- when its mail server refused it`,
 };

@@ -15,6 +15,7 @@ type Failure = Error & {
   code?: string;
   responseCode?: number;
   authenticationFailed?: boolean;
+  serverResponseCode?: string;
   tlsFailed?: boolean;
 };
 
@@ -33,8 +34,17 @@ const REASONS: readonly [RegExp, MailError][] = [
 export function reasonOf(error: unknown): MailError {
   if (error instanceof MailServerError) return error.reason;
   const { code = '', responseCode, authenticationFailed, tlsFailed, message } = error as Failure;
+  if (isBusy(error as Failure)) return 'connection_failed';
   if (authenticationFailed) return 'auth_failed';
   if (responseCode === 552 || message.startsWith('Message size larger')) return 'too_big';
   if (tlsFailed || (code === 'ESOCKET' && /certificate|\b(ssl|tls)\b/i.test(message))) return 'tls_failed';
   return REASONS.find(([codes]) => codes.test(code))?.[1] ?? 'unknown';
 }
+
+/** A server that cannot look at the password now, or has no room for one more connection, has not refused it. */
+const isBusy = ({ serverResponseCode = '', code, responseCode = 0 }: Failure): boolean =>
+  /^(UNAVAILABLE|INUSE|LIMIT|SERVERBUG)$/.test(serverResponseCode) ||
+  (code === 'EAUTH' && isTryLater(responseCode));
+
+/** What mail servers answer that would take it another time. */
+export const isTryLater = (responseCode: number): boolean => responseCode >= 400 && responseCode < 500;

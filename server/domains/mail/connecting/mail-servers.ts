@@ -1,10 +1,12 @@
 /**
  * The mail servers of a mailbox, and what lets us in there. Passwords are sealed, and nothing but this file opens them.
  */
-import { type Columns, get, insert, run, sql, update } from '#server/core/database.ts';
+import { fromNow, now } from '#server/core/clock.ts';
+import { type Columns, get, insert, run, sql, update, write } from '#server/core/database.ts';
 import { seal, unseal } from '#server/core/secrets.ts';
 import { forgetTokens } from '#server/domains/consents/public/tokens.ts';
 import type { Mailbox, MailServerSettings } from '#shared/records/mailboxes.ts';
+import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { mailToken, providerServer } from './provider-mail.ts';
 import type { MailWay } from './server-from.ts';
 
@@ -56,12 +58,32 @@ export async function mailLogin(mailboxId: string, way: MailWay): Promise<MailLo
     const accessToken = row.consentId && (await mailToken(row.connection, row.consentId, way));
     return accessToken ? { ...server, accessToken } : undefined;
   }
-  const saved = get<{ sealed: string }>(
-    sql`select sealed from mailPasswords where mailboxId = ${mailboxId} and way = ${way}`,
-  );
+  const saved = savedPassword(mailboxId, way);
   const password = saved && unseal(saved.sealed);
   return password === undefined ? undefined : { ...server, password };
 }
+
+/** Servers ban the address of whoever tries again and again, with all mailboxes behind it. */
+const AFTER_REFUSAL_MS = HOUR_MS;
+
+/** Whether the mail server refused the saved password a short while ago. A new one has not been refused yet. */
+export const isPasswordRefused = (mailboxId: string, way: MailWay): boolean =>
+  get(
+    sql`select 1 from mailPasswords
+        where mailboxId = ${mailboxId} and way = ${way} and refusedAt > ${fromNow(-AFTER_REFUSAL_MS)}`,
+  ) !== undefined;
+
+/** Somebody may have entered another one while the server looked at this one. */
+export function notePasswordRefused(mailboxId: string, way: MailWay, password: string): void {
+  const saved = savedPassword(mailboxId, way);
+  if (!saved || unseal(saved.sealed) !== password) return;
+  write(() => update('mailPasswords', { refusedAt: now() }, sql`sealed = ${saved.sealed}`));
+}
+
+const savedPassword = (mailboxId: string, way: MailWay) =>
+  get<{ sealed: string }>(
+    sql`select sealed from mailPasswords where mailboxId = ${mailboxId} and way = ${way}`,
+  );
 
 /** For one that did not work: the next is a new one. */
 export function forgetTokensOf(mailboxId: string): void {

@@ -3,7 +3,13 @@ import { ImapFlow } from 'imapflow';
 import { createTransport } from 'nodemailer';
 import { isThisComputer } from '#server/core/settings.ts';
 import { MailServerError, reasonOf } from './mail-server-error.ts';
-import { forgetTokensOf, type MailLogin, mailLogin } from './mail-servers.ts';
+import {
+  forgetTokensOf,
+  isPasswordRefused,
+  type MailLogin,
+  mailLogin,
+  notePasswordRefused,
+} from './mail-servers.ts';
 import { placeOf } from './server-place.ts';
 
 /**
@@ -11,12 +17,17 @@ import { placeOf } from './server-place.ts';
  * `ending` closes it also while it is being made.
  */
 export async function openImap(mailboxId: string, ending?: AbortSignal): Promise<ImapFlow> {
+  if (isPasswordRefused(mailboxId, 'imap')) throw new MailServerError('auth_failed');
   const login = await mailLogin(mailboxId, 'imap');
   if (!login) throw new MailServerError('reconnect_needed');
   try {
     return await signInToImap(login, ending);
   } catch (error) {
-    if ('password' in login || reasonOf(error) !== 'auth_failed') throw error;
+    if (reasonOf(error) !== 'auth_failed') throw error;
+    if ('password' in login) {
+      notePasswordRefused(mailboxId, 'imap', login.password);
+      throw error;
+    }
     // Its owner has taken the consent back since the token was given.
     forgetTokensOf(mailboxId);
     throw new MailServerError('reconnect_needed', { cause: error });

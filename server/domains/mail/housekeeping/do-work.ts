@@ -67,8 +67,10 @@ export async function doDueWork(client: ImapFlow, mailboxId: string): Promise<nu
 }
 
 function giveUp(mailboxId: string, action: ServerAction, works: readonly Work[]): void {
-  const { address } = get<{ address: string }>(sql`select address from mailboxes where id = ${mailboxId}`) ?? {};
-  const what = action === 'copy' ? 'to keep a copy of a sent e-mail' : `${action}, for ${works.length} e-mails`;
+  const { address } =
+    get<{ address: string }>(sql`select address from mailboxes where id = ${mailboxId}`) ?? {};
+  const what =
+    action === 'copy' ? 'to keep a copy of a sent e-mail' : `${action}, for ${works.length} e-mails`;
   console.error(`Given up after ${MOST_TRIES} tries on the mail server of ${address}: ${what}.`);
   write(() => run(sql`delete from serverWork where id in ${idsOf(works)}`));
 }

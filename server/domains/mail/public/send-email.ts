@@ -6,7 +6,12 @@ import { settings } from '#server/core/settings.ts';
 import { atMost } from '#shared/at-most.ts';
 import type { MailError } from '#shared/records/messages.ts';
 import { reasonOf } from '../connecting/mail-server-error.ts';
-import { forgetTokensOf, mailLogin } from '../connecting/mail-servers.ts';
+import {
+  forgetTokensOf,
+  isPasswordRefused,
+  mailLogin,
+  notePasswordRefused,
+} from '../connecting/mail-servers.ts';
 import { graphToken } from '../connecting/provider-mail.ts';
 import { queueCopy } from '../housekeeping/work.ts';
 import { appMailServer } from '../sending/app-mail-server.ts';
@@ -41,7 +46,7 @@ export async function sendEmail(
   const line = lines.get(mailboxId) ?? atMost(CONNECTIONS);
   lines.set(mailboxId, line);
   return line(async () => {
-    const send = await (way === 'varno' ? byAppMail(sender) : byOwnServer(mailboxId, sender)).catch(
+    const send = await (way === 'varno' ? byAppMail(sender) : byOwnServer(mailboxId, sender, email)).catch(
       (error: unknown) => reasonOf(error),
     );
     if (typeof send === 'string') return { delivery: 'failed', deliveryError: send };
@@ -67,7 +72,13 @@ async function byAppMail({ address }: Sender): Promise<Send> {
     });
 }
 
-async function byOwnServer(mailboxId: string, sender: Sender): Promise<Send | MailError> {
+async function byOwnServer(
+  mailboxId: string,
+  sender: Sender,
+  { isAutomatic }: OutgoingEmail,
+): Promise<Send | MailError> {
+  // Whoever wrote an answer may try as often as they like.
+  if (isAutomatic && isPasswordRefused(mailboxId, 'smtp')) return 'auth_failed';
   const { consentId } = sender;
   const send =
     consentId && microsoftWay(sender) === 'graph' ? await overGraph(consentId) : await overSmtp(mailboxId);
@@ -88,7 +99,14 @@ async function overGraph(consentId: string): Promise<Send | undefined> {
 
 async function overSmtp(mailboxId: string): Promise<Send | undefined> {
   const login = await mailLogin(mailboxId, 'smtp');
-  return login && ((mail) => sendBySmtp(login, mail));
+  if (!login) return undefined;
+  return async (mail) => {
+    const outcome = await sendBySmtp(login, mail);
+    if ('password' in login && outcome.delivery === 'failed' && outcome.deliveryError === 'auth_failed') {
+      notePasswordRefused(mailboxId, 'smtp', login.password);
+    }
+    return outcome;
+  };
 }
 
 export const newMessageId = (address: string, name: string = randomUUID()): string =>
