@@ -34,7 +34,7 @@ export async function startSparseMailServer(realPort: number) {
       else real.write(`${line}\r\n`, 'utf8');
     });
     createInterface({ input: real, crlfDelay: Infinity }).on('line', (line) => {
-      if (/^\* OK \[UIDNEXT /.test(line)) return;
+      if (line.startsWith('* OK [UIDNEXT ')) return;
       const sparse = /CAPABILITY/.test(line) ? line.replace(LEFT_OUT, '') : line;
       client.write(`${sparse.replace(/\[(COPYUID|APPENDUID) [^\]]*\] /, '')}\r\n`);
     });

@@ -56,7 +56,7 @@ function company(name: string) {
     subjectsIn: (folder?: string) =>
       real
         .mails(address, folder)
-        .map((mail) => /^Subject: (.*)$/m.exec(mail)?.[1]?.trim())
+        .flatMap((mail) => /^Subject: (.*)$/m.exec(mail)?.[1]?.trim() ?? [])
         .toSorted(),
   };
 }
