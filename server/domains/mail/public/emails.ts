@@ -3,9 +3,12 @@
  * e-mail that came in or goes out is remembered, so that none is taken in twice, answers find their ticket and
  * delivery reports the message they are about.
  */
+import { fromNow } from '#server/core/clock.ts';
 import { all, anyOf, get, run, sql } from '#server/core/database.ts';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { linkServerMail } from '../housekeeping/server-mails.ts';
-import type { IncomingMail } from './incoming-mail.ts';
+import type { DeliveryReport } from '../reading/delivery-reports.ts';
+import type { IncomingMail, Receiver } from './incoming-mail.ts';
 
 type Email = {
   organizationId: string;
@@ -75,6 +78,37 @@ export function referredMessage(
           join ticketMessages on ticketMessages.id = ticketMessageId join tickets on tickets.id = ticketId
         where emails.mailboxId = ${mailboxId} and tickets.mailboxId = ${mailboxId}
         order by named.key desc limit 1`,
+  );
+}
+
+export type ReportedMessage = { id: string; cc: string; bcc: string; delivery: string | null };
+
+/** Mail servers try for some days before they give up. */
+const LATEST_REPORT_MS = 7 * DAY_MS;
+
+/**
+ * The e-mail of ours that a mail server reports on. Many a report does not name it, or by a name that another server gave
+ * it: then it is the latest one to somebody whom it names.
+ */
+export function reportedMessage(
+  { id: mailboxId, organizationId }: Receiver,
+  { messageIds, recipients }: DeliveryReport,
+): ReportedMessage | undefined {
+  const named = get<ReportedMessage>(
+    sql`select ticketMessages.id, cc, bcc, delivery
+        from json_each(${JSON.stringify(messageIds)}) as named join emails on messageId = value
+          join ticketMessages on ticketMessages.id = ticketMessageId
+        where mailboxId = ${mailboxId} and kind = 'out' order by named.key desc limit 1`,
+  );
+  const addresses = recipients.map(({ address }) => address).filter(Boolean);
+  if (named || addresses.length === 0) return named;
+  return get<ReportedMessage>(
+    sql`select ticketMessages.id, cc, bcc, delivery from ticketMessages join tickets on tickets.id = ticketId
+        where ticketMessages.organizationId = ${organizationId} and mailboxId = ${mailboxId}
+          and kind = 'out' and via = 'email' and autoReply = 0 and at > ${fromNow(-LATEST_REPORT_MS)}
+          and exists (select 1 from (select value from json_each("to") union all select value from json_each(cc))
+            where lower(value) in ${anyOf(addresses)})
+        order by at desc limit 1`,
   );
 }
 

@@ -6,7 +6,13 @@ import { fromAreas } from '#server/core/areas.ts';
 import { now } from '#server/core/clock.ts';
 import { get, insert, run, sql, update, write } from '#server/core/database.ts';
 import { keepServerMail, linkServerMail, type ServerPlace, tidyUp } from '../housekeeping/server-mails.ts';
-import { type KnownMessage, knownMessage, referredMessage, rememberEmail } from '../public/emails.ts';
+import {
+  type KnownMessage,
+  knownMessage,
+  referredMessage,
+  rememberEmail,
+  reportedMessage,
+} from '../public/emails.ts';
 import type { IncomingMail, Receiver } from '../public/incoming-mail.ts';
 import { dropFiles, type KeptFiles, keepFiles } from './mail-files.ts';
 import { type Mail, mailAsItCame, readMail } from './read-mail.ts';
@@ -29,7 +35,10 @@ export async function takeIn(
   at: string,
   { place, asItCame = false, isHistoric = false, alongside }: Taking = {},
 ): Promise<boolean> {
-  const mail = await readAnyhow(source, mailbox.address, asItCame);
+  const read = await readAnyhow(source, mailbox.address, asItCame);
+  // A report on something that was not sent from here would be seen by nobody.
+  const isForNothing = read.report && !isHistoric && !reportedMessage(mailbox, read.report);
+  const mail = isForNothing ? { ...read, report: undefined, isAutomatic: true } : read;
   const isSent = place?.folder === 'sent';
   if (isSent && isSettled(mailbox, mail, place, at, isHistoric)) return false;
   if (isTaken(mailbox.id, mail.mark)) return false;

@@ -214,6 +214,38 @@ test.each([
     'no_such_address',
   ],
   ['it takes a while', report('helen@mail.example', 'Action: delayed\nStatus: 4.4.1'), null],
+  [
+    'it names nothing of ours',
+    rawMail(
+      { From: 'Postmaster@office.example', 'Content-Type': 'multipart/report; boundary=a' },
+      '--a\nContent-Type: message/delivery-status\n\nReporting-MTA: dns; office.example\n\nFinal-Recipient: rfc822;helen@mail.example\nAction: failed\nStatus: 5.1.10\n--a--',
+    ),
+    'no_such_address',
+  ],
+  [
+    'it is a letter with a copy of ours',
+    rawMail(
+      { From: 'MAILER-DAEMON@gmx.example', Subject: 'Mail delivery failed: returning message to sender' },
+      'The following address failed:\n\n"helen@home.example":\n5.2.2 Mailbox full\n\n--- The header of the original message is following. ---\n\nReceived: from here\nMessage-ID: <answer@test.example>\nReferences: <first@mail.example>',
+    ),
+    'mailbox_full',
+  ],
+  [
+    'its head tells the address',
+    rawMail(
+      { From: 'Mailer-Daemon@exim.example', 'X-Failed-Recipients': 'helen@mail.example' },
+      'A message that you sent could not be delivered.\n\n  helen@mail.example\n    host mail.example: 550 No such user here',
+    ),
+    'no_such_address',
+  ],
+  [
+    'a letter tells that it takes a while',
+    rawMail(
+      { From: 'Mailer-Daemon@exim.example', Subject: 'Warning: message 1x delayed 24 hours' },
+      'The address to which the message has not yet been delivered is:\n\n  helen@mail.example',
+    ),
+    null,
+  ],
 ])('a delivery report marks the message and opens no ticket: %s', async (_, mail, reason) => {
   const company = makeCompany();
   const { ticketId, messageId } = makeAnswered(company);
@@ -225,6 +257,17 @@ test.each([
     delivery: reason ? 'bounced' : 'sent',
     deliveryError: reason,
   });
+});
+
+test('a delivery report on nothing of ours can be seen, and a postmaster may have a question', async () => {
+  const company = makeCompany();
+  makeAnswered(company);
+  const theirs = String(report('bob@elsewhere.example', 'Action: failed\nStatus: 5.1.1'));
+  await company.take(Buffer.from(theirs.replace('answer@test.example', 'written@phone.example')));
+  await company.take(
+    rawMail({ From: 'postmaster@mail.example', Subject: 'Was it delivered?' }, 'helen@mail.example'),
+  );
+  expect(await company.ticketsNow()).toHaveLength(3);
 });
 
 test.each<[string, Record<string, string>, boolean]>([

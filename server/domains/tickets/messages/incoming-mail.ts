@@ -2,7 +2,7 @@
 import { fromAreas } from '#server/core/areas.ts';
 import { get, sql } from '#server/core/database.ts';
 import { keepCode } from '#server/domains/mail/public/codes.ts';
-import { referredMessage, rememberMail } from '#server/domains/mail/public/emails.ts';
+import { referredMessage, rememberMail, reportedMessage } from '#server/domains/mail/public/emails.ts';
 import type { IncomingMail } from '#server/domains/mail/public/incoming-mail.ts';
 import { ownText } from '#shared/vocabulary/quoted-text.ts';
 import { acknowledge } from '../replies/acknowledge.ts';
@@ -27,17 +27,16 @@ export function takeMail(mail: IncomingMail): void {
 
 type Mailbox = IncomingMail['mailbox'];
 
-function markMessage(
-  mailbox: Mailbox,
-  { messageIds, missed, isComplaint }: NonNullable<IncomingMail['report']>,
-): void {
-  const message = referredMessage(mailbox.id, messageIds);
-  if (message?.kind !== 'out') return;
+function markMessage(mailbox: Mailbox, report: NonNullable<IncomingMail['report']>): void {
+  const message = reportedMessage(mailbox, report);
+  if (!message) return;
+  const { recipients, isComplaint } = report;
   if (isComplaint) recordDelivery(message.id, { delivery: 'complained' });
   const copied = [message.cc, message.bcc].flatMap((list) => JSON.parse(list) as string[]);
   // The server of an address that forwards tells of another one.
+  const missed = recipients.filter((recipient) => recipient.missed !== null);
   const main = missed.find(({ address }) => !copied.includes(address));
-  if (main) recordDelivery(message.id, { delivery: 'bounced', deliveryError: main.reason });
+  if (main) recordDelivery(message.id, { delivery: 'bounced', deliveryError: main.missed });
   else if (missed.length > 0 && message.delivery !== 'bounced') {
     recordDelivery(message.id, { delivery: 'bounced', deliveryError: 'cc_bounced' });
   }
