@@ -46,6 +46,15 @@ test.each<[string, string, Partial<Lookups>, object]>([
     },
   ],
   [
+    'a domain whose mail goes to a host from that list',
+    'info@marlow.example',
+    {
+      mx: async () => ['mx1.mail.small.co.example'],
+      directory: async (domain) => (domain === 'small.co.example' ? listed : undefined),
+    },
+    { provider: 'Small Hosting', domain: 'marlow.example', source: 'mx', imap: { host: 'in.small.example' } },
+  ],
+  [
     'one that has the usual names',
     'info@marlow.example',
     {

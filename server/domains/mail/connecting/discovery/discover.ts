@@ -1,6 +1,6 @@
 /**
  * Works out where an address's mail lives: from the providers we know, by the address or by who takes its domain's mail;
- * then from a public list; and else by guessing from the domain.
+ * then from a public list, by the domain or by that of the server that takes its mail; and else by guessing from the domain.
  */
 import { domainToASCII } from 'node:url';
 import type { DiscoveredServer, MailboxDiscovery } from '#shared/records/mailboxes.ts';
@@ -21,7 +21,29 @@ export async function discover(
     known.mx.some((end) => exchanges.some((name) => name === end || name.endsWith(`.${end}`))),
   );
   if (host) return foundProvider(host, domain, 'mx');
-  return (listed && fromDirectory(listed, domain)) || guess(domain, isThere);
+  return (
+    (listed && fromDirectory(listed, domain, 'directory')) ||
+    (await byMailServer(exchanges[0] ?? '', domain, directory)) ||
+    guess(domain, isThere)
+  );
+}
+
+const MOST_PARTS = 3;
+
+/** The list has most hosts by their own domain. How many parts of the server's name that is differs by country. */
+async function byMailServer(
+  exchange: string,
+  domain: string,
+  directory: typeof lookups.directory,
+): Promise<MailboxDiscovery | undefined> {
+  const parts = exchange.split('.').slice(1);
+  const hosts = parts.map((_, place) => parts.slice(place).join('.')).slice(-MOST_PARTS, -1);
+  const lists = await Promise.all(hosts.filter((host) => host !== domain).map(directory));
+  for (const list of lists) {
+    const found = list && fromDirectory(list, domain, 'mx');
+    if (found) return found;
+  }
+  return undefined;
 }
 
 function foundProvider(provider: KnownProvider, domain: string, source: 'list' | 'mx'): MailboxDiscovery {
@@ -57,7 +79,11 @@ const unknown = {
 } as const satisfies Partial<MailboxDiscovery>;
 
 /** The list's own form: each server in an element of its own, the best one first. */
-function fromDirectory(xml: string, domain: string): MailboxDiscovery | undefined {
+function fromDirectory(
+  xml: string,
+  domain: string,
+  source: 'directory' | 'mx',
+): MailboxDiscovery | undefined {
   const [imap, smtp] = [serverIn(xml, 'imap'), serverIn(xml, 'smtp')];
   if (!imap) return undefined;
   const provider = valueIn(xml, 'displayName') ?? domain;
@@ -68,7 +94,7 @@ function fromDirectory(xml: string, domain: string): MailboxDiscovery | undefine
     kind: 'provider',
     provider,
     domain,
-    source: 'directory',
+    source,
     imap,
     smtp,
   };
