@@ -74,6 +74,8 @@ test('a confidential e-mail is taken back, goes, is opened and answered', async 
   const customer = await browser.newContext({ baseURL });
   const helens = await customer.newPage();
   await helens.goto(/\/locked-emails\/[\w-]+/.exec(mail?.text ?? '')?.[0] ?? '');
+  // She knows the person and their address, and has never heard of the app.
+  await expect(helens.getByRole('main')).toHaveText(/^Confidential email from Ann.*@/);
   await helens.getByRole('textbox', { name: 'Password' }).fill('blue kettel');
   await button(helens, 'Open the email').click();
   await expect(helens.getByRole('alert')).toContainText('That is not the password');

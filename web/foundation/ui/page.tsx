@@ -35,15 +35,27 @@ export function PageHead({ title, eyebrow, lead, actions }: PageHeadProps) {
   );
 }
 
+type AuthCardProps = {
+  title: string;
+  /** Whoever opens it knows the company that sent them here, and has never heard of the app. */
+  forCustomers?: boolean;
+  children: ReactNode;
+};
+
 /** A page of one centred card, such as the sign-in. */
-export function AuthCard({ title, children }: { title: string; children: ReactNode }) {
+export function AuthCard({ title, forCustomers = false, children }: AuthCardProps) {
   useDocumentTitle(title);
   return (
     <main className={style.auth}>
       <div className={style.card}>
-        <Wordmark />
+        {!forCustomers && <Wordmark />}
         <h1 tabIndex={-1}>{title}</h1>
         {children}
+        {forCustomers && (
+          <footer>
+            <Wordmark small />
+          </footer>
+        )}
       </div>
     </main>
   );

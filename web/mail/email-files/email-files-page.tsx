@@ -16,7 +16,7 @@ export function EmailFilesPage() {
   const { data, error } = useEmailFiles(key);
   const title = data ? translate('Files from {name}', { name: data.from }) : translate('Files');
   return (
-    <AuthCard title={title}>
+    <AuthCard title={title} forCustomers>
       <ErrorNotice error={error} />
       {!data && !error && <SkeletonRows />}
       {data?.files.length === 0 && (

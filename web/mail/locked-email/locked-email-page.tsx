@@ -26,10 +26,12 @@ export function LockedEmailPage() {
     <AuthCard
       title={
         door
-          ? translate('Confidential email from {name}', { name: door.from })
+          ? translate('Confidential email from {name}', { name: door.writer ?? door.from })
           : translate('Confidential email')
       }
+      forCustomers
     >
+      {door && <p>{withDots([door.writer && door.from, door.address])}</p>}
       <ErrorNotice error={error} />
       {!door && !error && <SkeletonRows rows={2} />}
       {door?.state === 'open' && <PasswordForm id={key} door={door} onOpen={setEmail} />}
@@ -95,7 +97,7 @@ function OpenedEmail({ email, from }: { email: UnlockedEmail; from: string }) {
   // The form that had the focus is gone.
   useEffect(() => place.current?.closest('main')?.querySelector('h1')?.focus(), []);
   return (
-    <AuthCard title={subject}>
+    <AuthCard title={subject} forCustomers>
       <div ref={place} className={style.email}>
         <p className={classes(text.small, text.muted)}>{withDots([writer, from, formatDateTime(at)])}</p>
         <div>

@@ -73,6 +73,9 @@ export type SentEmails = { data: SentEmail[]; next: string | null };
 export type LockedEmailDoor = {
   /** The company that sent it. */
   from: string;
+  /** Who wrote it there, and the address that the customer knows. */
+  writer: string | null;
+  address: string | null;
   expiresAt: string;
   state: 'open' | 'expired' | 'withdrawn' | 'locked';
 };

@@ -113,14 +113,15 @@ type Found = Row & {
   organizationId: string;
   ticketId: string;
   mailboxId: string | null;
+  address: string | null;
 };
 
 function lockWith(key: string): Found {
   const found = get<Found>(
     sql`select lockedEmails.*, organizations.name as business, ticketMessages.html, ticketMessages.at, ticketId,
-          ticketMessages.organizationId, mailboxId, displayName as writer
+          ticketMessages.organizationId, mailboxId, mailboxes.address, displayName as writer
         from lockedEmails join ticketMessages on ticketMessages.id = ticketMessageId
-          join tickets on tickets.id = ticketId
+          join tickets on tickets.id = ticketId left join mailboxes on mailboxes.id = mailboxId
           join organizations on organizations.id = ticketMessages.organizationId
           left join memberships on memberships.id = authorId left join users on users.id = userId
         where key = ${key}`,
@@ -132,7 +133,8 @@ function lockWith(key: string): Found {
 export const lockedEmailRoutes = [
   openRoute('GET', '/api/v1/locked-emails/:key', (_, { key }): LockedEmailDoor => {
     const found = lockWith(key);
-    return { from: found.business, expiresAt: found.expiresAt, state: stateOf(found) };
+    const { business, writer, address, expiresAt } = found;
+    return { from: business, writer, address, expiresAt, state: stateOf(found) };
   }),
   openRoute('POST', '/api/v1/locked-emails/:key', async (request, { key }): Promise<UnlockedEmail> => {
     refuseOtherSites(request);
