@@ -100,6 +100,9 @@ export const LINK_MINUTES_CHOICES = [30, 120, 720, 1440, 2880] as const;
 export const DEFAULT_LINK_MINUTES = 1440;
 /** The largest e-mail of a mailbox that does not tell its own limit. */
 export const DEFAULT_EMAIL_BYTES = 20 * MiB;
+/** Of files, in an e-mail of that size: there, four characters stand for three bytes, with a break after each line. */
+export const bytesThatFit = (emailBytes: number | null = null): number =>
+  Math.floor(((emailBytes ?? DEFAULT_EMAIL_BYTES) / 78) * 57);
 /** All files of one e-mail together. */
 export const MAX_EMAIL_FILES_BYTES = 200 * MiB;
 /** Base64 characters of one picture for the AI. */

@@ -33,13 +33,13 @@ export const addRoutes = [
     const imap = inbound === 'imap' ? needLogin(body.imap, 'imap') : null;
     const smtp = body.smtp ? needLogin(body.smtp, 'smtp') : null;
     const places = imap ? await orRefusal('imap', tryImap(imap)) : {};
-    if (smtp) await orRefusal('smtp', signInToSmtp(smtp));
+    const maxEmailBytes = smtp ? await orRefusal('smtp', signInToSmtp(smtp)) : null;
     const keepLogin = (id: string) => {
       saveMailServer(id, 'imap', imap);
       saveMailServer(id, 'smtp', smtp);
       keepPlaces(id, places);
     };
-    const mailbox = { name, address, inbound, connection: 'password', signature } as const;
+    const mailbox = { name, address, inbound, connection: 'password', signature, maxEmailBytes } as const;
     const added = write(
       () =>
         // The same request may have come a second time while the servers were asked.

@@ -20,7 +20,7 @@ import { areSame, isSeenSo, letSee, possibleSeers, type Seers } from './access.t
 type AddedMailbox = Pick<Mailbox, 'name' | 'address' | 'inbound' | 'connection'> & {
   signature?: string | null | undefined;
   consentId?: string;
-  maxEmailBytes?: number | undefined;
+  maxEmailBytes?: number | null | undefined;
 };
 
 export const managesMailboxes = ({ permissions }: Member): boolean => permissions.includes('varno.manage');

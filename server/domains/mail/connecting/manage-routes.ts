@@ -52,7 +52,11 @@ export const manageRoutes = [
         // The servers may have taken a while.
         managedMailbox(managed.id, member);
         update('mailboxes', { name, signature }, sql`id = ${managed.id}`);
-        for (const server of servers) if (server) saveMailServer(managed.id, server.way, server.login);
+        for (const server of servers) {
+          if (!server) continue;
+          saveMailServer(managed.id, server.way, server.login);
+          update('mailboxes', { maxEmailBytes: server.maxEmailBytes }, sql`id = ${managed.id}`);
+        }
         if (servers.some(Boolean)) noteWorking(managed.id);
         if (paused !== undefined) pause(managed.id, paused);
         if (body.housekeeping) changeHousekeeping(managed.id, body.housekeeping);
@@ -130,7 +134,7 @@ async function changedServer(
   { id, connection, inbound }: Managed,
   way: MailWay,
   server: MailServer | null | undefined,
-): Promise<{ way: MailWay; login: PasswordLogin | null } | undefined> {
+): Promise<{ way: MailWay; login: PasswordLogin | null; maxEmailBytes?: number | null } | undefined> {
   if (server === undefined || connection !== 'password' || (way === 'imap' && inbound !== 'imap'))
     return undefined;
   if (server === null) {
@@ -140,7 +144,8 @@ async function changedServer(
   }
   const { password = await savedPassword(id, way, server.host), ...rest } = server;
   const login = { ...rest, password };
-  await orRefusal<unknown>(way, way === 'imap' ? tryImap(login) : signInToSmtp(login));
+  if (way === 'smtp') return { way, login, maxEmailBytes: await orRefusal(way, signInToSmtp(login)) };
+  await orRefusal(way, tryImap(login));
   return { way, login };
 }
 

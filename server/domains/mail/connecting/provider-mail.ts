@@ -20,8 +20,8 @@ const SERVERS: Record<ConsentProvider, Record<MailWay, string>> = {
   microsoft: { imap: 'outlook.office365.com', smtp: 'smtp.office365.com:587' },
 };
 
-/** Microsoft takes no larger e-mails through its own interface, where they grow twice on their way. */
-export const MOST_BYTES: Partial<Record<ConsentProvider, number>> = { microsoft: 2 * 1024 * 1024 };
+/** Microsoft takes no larger e-mails through its own interface, where they grow once more on their way. */
+export const MOST_BYTES: Partial<Record<ConsentProvider, number>> = { microsoft: 2.75 * 1024 * 1024 };
 
 /** Nothing where a stand-in has no mail server behind it. */
 export function providerServer(

@@ -1,6 +1,7 @@
 /** Signs in to mail servers. What fails is thrown as a `MailServerError`, which tells why. */
 import { ImapFlow } from 'imapflow';
 import { createTransport } from 'nodemailer';
+import SMTPConnection from 'nodemailer/lib/smtp-connection';
 import { isThisComputer } from '#server/core/settings.ts';
 import { MailServerError, reasonOf } from './mail-server-error.ts';
 import {
@@ -76,11 +77,13 @@ export async function signInToImap(login: MailLogin, ending?: AbortSignal): Prom
 const PATIENCE = { connectionTimeout: 20_000, greetingTimeout: 20_000, socketTimeout: 60_000 };
 
 /** What takes e-mails to an outgoing mail server. It signs in with each. */
-export async function smtpTransport(login: MailLogin) {
+export const smtpTransport = async (login: MailLogin) => createTransport(await smtpOptions(login));
+
+async function smtpOptions(login: MailLogin) {
   const { host, port, secure, username } = login;
   const { address, servername } = await placeOf(login);
   const isLocal = isThisComputer(host);
-  return createTransport({
+  return {
     host: address,
     port,
     secure,
@@ -88,20 +91,38 @@ export async function smtpTransport(login: MailLogin) {
     tls: { rejectUnauthorized: !isLocal, ...(servername && { servername }) },
     auth:
       'accessToken' in login
-        ? { type: 'OAuth2', user: username, accessToken: login.accessToken }
+        ? { type: 'OAuth2' as const, user: username, accessToken: login.accessToken }
         : { user: username, pass: login.password },
     ...PATIENCE,
-  });
+  };
 }
 
-/** Whether an outgoing mail server lets us in. Nothing is sent. */
-export async function signInToSmtp(login: MailLogin): Promise<void> {
+/** Whether an outgoing mail server lets us in. Nothing is sent. Answers the size of the largest e-mail that it takes. */
+export async function signInToSmtp(login: MailLogin): Promise<number | null> {
   const transport = await smtpTransport(login);
   try {
     await transport.verify();
+    return await largestEmail(login);
   } catch (error) {
     throw new MailServerError(reasonOf(error), { cause: error });
   } finally {
     transport.close();
+  }
+}
+
+/** In bytes, as the server tells when one connects; null where it tells no limit. */
+async function largestEmail(login: MailLogin): Promise<number | null> {
+  const connection = new SMTPConnection(await smtpOptions(login));
+  try {
+    return await new Promise((resolve) => {
+      // It has let us in already, and the limit is not worth a failure.
+      connection.on('error', () => resolve(null));
+      connection.connect(() => {
+        const [, bytes] = /^250[ -]SIZE +(\d+)/im.exec(connection.lastServerResponse || '') ?? [];
+        resolve(Number(bytes) || null);
+      });
+    });
+  } finally {
+    connection.close();
   }
 }

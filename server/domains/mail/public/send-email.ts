@@ -26,6 +26,8 @@ export type Outcome = SmtpOutcome | { delivery: 'dev_outbox' };
 /** Some providers refuse a fourth connection of one account. */
 const CONNECTIONS = 3;
 const lines = new Map<string, ReturnType<typeof atMost>>();
+/** Mailboxes whose server put something off: many a server takes one connection at a time. */
+const inSingleFile = new Set<string>();
 
 /** `noteTurn` runs once nothing is before it any more: from then on it may arrive. */
 export async function sendEmail(
@@ -52,6 +54,10 @@ export async function sendEmail(
     if (typeof send === 'string') return { delivery: 'failed', deliveryError: send };
     await noteTurn();
     const outcome = await send(mail);
+    if (outcome.delivery === 'failed' && outcome.isForLater && !inSingleFile.has(mailboxId)) {
+      inSingleFile.add(mailboxId);
+      lines.set(mailboxId, atMost(1));
+    }
     const hasGone = outcome.delivery === 'sent' || outcome.deliveryError === 'cc_bounced';
     // In the folder of sent e-mails, people look for what somebody wrote.
     if (hasGone && !email.isAutomatic) await note(() => queueCopy(mailboxId, { email, sentAt }));

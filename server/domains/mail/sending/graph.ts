@@ -32,6 +32,7 @@ export async function sendByGraph(token: string, mail: AddressedMail): Promise<S
   if (status < 300) return { delivery: 'sent' };
   console.error(`An e-mail was not taken by Microsoft: ${status}`);
   if (status === 401 || status === 403) return { delivery: 'failed', deliveryError: 'auth_failed' };
+  if (status === 429) return { delivery: 'failed', deliveryError: 'rejected', isForLater: true };
   if (status === 413) return { delivery: 'failed', deliveryError: 'too_big' };
   return { delivery: 'failed', deliveryError: status < 500 ? 'rejected' : 'connection_failed' };
 }

@@ -82,7 +82,8 @@ async function tellOfReaction(
     files: [],
   });
   // Where the mail server hung up once it had the whole e-mail, another one would most likely be the customer's second.
-  if (outcome.delivery === 'failed' && outcome.deliveryError !== 'interrupted') {
+  const hasFailed = outcome.delivery === 'failed' && outcome.deliveryError !== 'interrupted';
+  if (hasFailed || outcome.delivery === 'bounced') {
     throw new Refusal(502, 'not_sent', 'The email about it could not be sent. Try again.');
   }
   write(() => {

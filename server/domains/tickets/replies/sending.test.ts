@@ -14,7 +14,7 @@ import { openSmtpServer } from '#server/domains/mail/public/smtp-testing.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { endMembership } from '#server/domains/people/public/end-membership.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
-import { DAY_MS, HOUR_MS } from '#shared/vocabulary/durations.ts';
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/vocabulary/durations.ts';
 import { makeTicket } from '../public/testing.ts';
 import { goOnDelivering } from './delivering.ts';
 import type { HoldRow } from './hold-row.ts';
@@ -214,6 +214,63 @@ test('nobody claims that an email did not arrive when the mail server took it an
   expect(cut.body.messages.at(-1)).toMatchObject({ deliveryError: 'connection_failed' });
 });
 
+test('what a mail server puts off goes again by itself, and is not sent when it goes on doing so', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { ben, reply, delivery, look } = office();
+  let refusals = 2;
+  smtp.beforeTaking(async () => {
+    refusals -= 1;
+    if (refusals >= 0) throw Object.assign(new Error('Try again later'), { responseCode: 451 });
+  });
+  const { body } = await ben.ask<Ticket>('POST', `${await reply()}/send`);
+  expect(body.messages.at(-1)).toMatchObject({ delivery: null });
+  // As when the server starts anew: it still goes once.
+  goOnDelivering();
+  for (const wait of [15_000, 30_000]) {
+    const before = refusals;
+    moveClock(wait);
+    await expect.poll(() => refusals).toBe(before - 1);
+  }
+  await expect.poll(delivery).toBe('sent');
+  expect(smtp.mails).toHaveLength(1);
+
+  refusals = 1000;
+  await ben.ask<Ticket>('POST', `${await reply()}/send`);
+  const last = async () => {
+    moveClock(MINUTE_MS);
+    return (await look()).messages.at(-1);
+  };
+  await expect.poll(last, { timeout: 5000 }).toMatchObject({ delivery: 'failed', deliveryError: 'rejected' });
+  expect(refusals).toBe(1000 - 6);
+  smtp.beforeTaking(async () => {});
+});
+
+test('answers that go at once reach a mail server that takes one at a time', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { ben, reply } = office();
+  let isBusy = false;
+  smtp.beforeTaking(async () => {
+    if (isBusy) throw Object.assign(new Error('Too many connections'), { responseCode: 421 });
+    isBusy = true;
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    isBusy = false;
+  });
+  const holds = [await reply(), await reply(), await reply(), await reply()];
+  await Promise.all(holds.map((hold) => ben.ask('POST', `${hold}/send`)));
+  moveClock(15_000);
+  await expect.poll(() => smtp.mails.length, { timeout: 5000 }).toBe(4);
+  smtp.beforeTaking(async () => {});
+});
+
+test('an address that the mail server refuses at once as unknown is told as a report would', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { ben, reply, look } = office();
+  const { id } = await look();
+  write(() => update('tickets', { customerEmail: 'nobody@mail.example' }, sql`id = ${id}`));
+  const { body } = await ben.ask<Ticket>('POST', `${await reply()}/send`);
+  expect(body.messages.at(-1)).toMatchObject({ delivery: 'bounced', deliveryError: 'no_such_address' });
+});
+
 test('a reply that fails brings back a ticket that was put away, and one without its file is not sent', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const { ben, path, reply, file, look } = office();
@@ -228,7 +285,7 @@ test('a reply that fails brings back a ticket that was put away, and one without
 });
 
 test('files that are too large go as a link, which works for a week', async () => {
-  const { reply, file, ben } = office({ maxEmailBytes: 5 });
+  const { reply, file, ben } = office({ maxEmailBytes: 6 });
   const [small, large] = [await file('plan'), await file('plans')];
   await ben.ask('POST', `${await reply({ fileIds: [small.id] })}/send`);
   const hold = await reply({ fileIds: [small.id, large.id] });
@@ -250,6 +307,19 @@ test('files that are too large go as a link, which works for a week', async () =
   moveClock(7 * DAY_MS);
   expect((await download()).status).toBe(404);
   expect(await (await server.fetch(address)).json()).toMatchObject({ files: [] });
+});
+
+test('files go as a link, too, where the mail server only then tells that they are too large', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { reply, file, ben } = office();
+  smtp.beforeTaking(async () => {
+    smtp.beforeTaking(async () => {});
+    throw Object.assign(new Error('Message size exceeds the limit'), { responseCode: 552 });
+  });
+  const { id } = await file('plan');
+  const { body } = await ben.ask<Ticket>('POST', `${await reply({ fileIds: [id] })}/send`);
+  expect(body.messages.at(-1)).toMatchObject({ delivery: 'sent', fileLink: { state: 'working' } });
+  expect(smtp.mails).toMatchObject([{ attachments: [] }]);
 });
 
 test('a mailbox without a mail server keeps its emails in the outbox', async () => {

@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import type { FileInfo } from '#shared/records/files.ts';
-import { DEFAULT_EMAIL_BYTES, MAX_EMAIL_FILES_BYTES } from '#shared/vocabulary/files.ts';
+import { bytesThatFit, MAX_EMAIL_FILES_BYTES } from '#shared/vocabulary/files.ts';
 import { formatFileSize } from '#web/foundation/format.ts';
 import text from '#web/foundation/look/text.module.css';
 import { onDemand } from '#web/foundation/on-demand.tsx';
@@ -89,7 +89,7 @@ export function UploadTray({ uploads, email, naming }: UploadTrayProps) {
       {shown && (
         <FileViewer files={pictures} start={pictures.indexOf(shown)} onClose={() => setShown(undefined)} />
       )}
-      {email && <EmailSize uploads={uploads} limit={email.limitBytes ?? DEFAULT_EMAIL_BYTES} />}
+      {email && <EmailSize uploads={uploads} limit={bytesThatFit(email.limitBytes)} />}
       {failed && (
         <Note>{translate('Remove the file that didn’t upload, or try it again, before you send.')}</Note>
       )}
