@@ -16,6 +16,8 @@ type Failure = Error & {
   responseCode?: number;
   authenticationFailed?: boolean;
   serverResponseCode?: string;
+  /** In the server's words. */
+  response?: unknown;
   tlsFailed?: boolean;
 };
 
@@ -42,8 +44,15 @@ export function reasonOf(error: unknown): MailError {
 }
 
 /** A server that cannot look at the password now, or has no room for one more connection, has not refused it. */
-const isBusy = ({ serverResponseCode = '', code, responseCode = 0 }: Failure): boolean =>
+const isBusy = ({
+  authenticationFailed,
+  serverResponseCode = '',
+  response,
+  code,
+  responseCode = 0,
+}: Failure) =>
   /^(UNAVAILABLE|INUSE|LIMIT|SERVERBUG)$/.test(serverResponseCode) ||
+  (authenticationFailed && /too many (\S+ )?connections|temporar/i.test(String(response))) ||
   (code === 'EAUTH' && isTryLater(responseCode));
 
 /** What mail servers answer that would take it another time. */
