@@ -31,7 +31,13 @@ export function LockedEmailPage() {
       }
       forCustomers
     >
-      {door && <p>{withDots([door.writer && door.from, door.address])}</p>}
+      {door && (
+        <p>
+          {door.writer && <bdi>{door.from}</bdi>}
+          {door.writer && door.address && <br />}
+          {door.address}
+        </p>
+      )}
       <ErrorNotice error={error} />
       {!door && !error && <SkeletonRows rows={2} />}
       {door?.state === 'open' && <PasswordForm id={key} door={door} onOpen={setEmail} />}
