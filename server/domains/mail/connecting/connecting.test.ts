@@ -11,7 +11,7 @@ import type { TicketListItem } from '#shared/records/tickets.ts';
 import { type MailServer, startMailServer, whyNoMailServer } from '../../../../tests/support/mail-server.ts';
 import { forwardingMailbox, takeForwardedMail } from '../public/forwarded-mail.ts';
 import { sendEmail } from '../public/send-email.ts';
-import { openSmtpServer } from '../public/smtp-testing.ts';
+import { MOST_EMAIL_BYTES, openSmtpServer } from '../public/smtp-testing.ts';
 import { makeMailbox, rawMail } from '../public/testing.ts';
 import { startReadingMail } from '../reading/imap-connections.ts';
 import { beginMailbox } from './adding.ts';
@@ -104,7 +104,13 @@ test("a colleague's own mailbox: nothing is saved until it works, nothing comes 
   await expect.poll(() => subjects(ben), soon).toEqual(['While it waits']);
   expect(await subjects(ann)).toEqual([]);
   expect(await mailboxes()).toMatchObject([
-    { status: 'working', youSee: false, people: [ben.membershipId], approval: { state: 'approved' } },
+    {
+      status: 'working',
+      youSee: false,
+      people: [ben.membershipId],
+      approval: { state: 'approved' },
+      maxEmailBytes: MOST_EMAIL_BYTES,
+    },
   ]);
 
   imap.deliver(address, rawMail({ Subject: 'Now' }));

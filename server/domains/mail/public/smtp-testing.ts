@@ -6,6 +6,9 @@ import { write } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
 import { saveMailServer } from '../connecting/mail-servers.ts';
 
+/** What the server says that it takes. */
+export const MOST_EMAIL_BYTES = 30_000_000;
+
 type TakenMail = ParsedMail & { recipients: string[] };
 
 /** `deliver`: puts an e-mail into the mailbox of each address that it goes to. */
@@ -19,6 +22,7 @@ export async function openSmtpServer(deliver?: (address: string, mail: Buffer) =
   };
   const server = new SMTPServer({
     hideSTARTTLS: true,
+    size: MOST_EMAIL_BYTES,
     allowInsecureAuth: true,
     // Other people's mail comes without a password.
     authOptional: true,

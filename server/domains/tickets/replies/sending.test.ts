@@ -266,7 +266,7 @@ test('an address that the mail server refuses at once as unknown is told as a re
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const { ben, reply, look } = office();
   const { id } = await look();
-  write(() => update('tickets', { customerEmail: 'nobody@mail.example' }, sql`id = ${id}`));
+  write(() => update('ticketMessages', { fromEmail: 'nobody@mail.example' }, sql`ticketId = ${id}`));
   const { body } = await ben.ask<Ticket>('POST', `${await reply()}/send`);
   expect(body.messages.at(-1)).toMatchObject({ delivery: 'bounced', deliveryError: 'no_such_address' });
 });
