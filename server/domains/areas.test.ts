@@ -63,8 +63,7 @@ test('every area may read a table, and only its own changes it', () => {
   // together with who made it: every request asks who it comes from, so core has the tables of that.
   expect(strays.toSorted()).toEqual([
     'api-keys: apiKeys',
-    // The account's service knows people's names and addresses, and ends their sessions with a new password.
-    'halvo-account: sessions',
+    // The account's service knows people's names and addresses.
     'halvo-account: users',
     // Its own column tells who has seen the tour.
     'help: users',
@@ -167,6 +166,7 @@ test('erasing an organization finds its records in each table that has any', () 
     'changedFiles',
     'jobs',
     'notificationSettings',
+    'passwordLinks',
     'pushDevices',
     'seatsElsewhere',
     'standInCrm',
