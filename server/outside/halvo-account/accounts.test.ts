@@ -251,6 +251,29 @@ test('nobody guesses at an account for long, and nobody locks its person out', a
   expect(await signIn(browse(), email, 'tea for three')).toBe('');
 });
 
+test('whoever knew an earlier password guesses no longer at the new one, from however many browsers', async () => {
+  const email = newAddress('ann');
+  const ann = browse();
+  await join(ann, { email, password: 'tea for two' });
+  const thiefs = [browse(), browse()];
+  for (const browser of thiefs) await signIn(browser, email, 'tea for two');
+  await ann.visit('/halvo-account/change-password', { before: 'tea for two', password: 'tea for three' });
+  const guesses = await Promise.all(
+    thiefs.flatMap((browser) => Array.from({ length: 20 }, () => signIn(browser, email, 'tea for one'))),
+  );
+  expect(guesses.filter((page) => page.includes('is not right'))).toHaveLength(30);
+});
+
+test('however many links a stranger has sent, the next one comes once a password was set', async () => {
+  const email = newAddress('kim');
+  const kim = browse();
+  await join(kim, { email });
+  for (let time = 0; time < 5; time += 1) await forget(browse(), email);
+  await setPassword(kim, await keyTo(email), 'coffee at five');
+  await forget(kim, email);
+  expect(await setPassword(kim, await keyTo(email), 'water at six')).toBe('');
+});
+
 test('nobody guesses with an account of their own, or from the many addresses of one network', async () => {
   const mine = newAddress('eve');
   const guesser = (place: number) => browse(`2001:db8:0:7::${place.toString(16)}`);

@@ -1,7 +1,7 @@
 /**
  * Passwords and codes can be guessed, but not for long: each try counts for the network from which it comes and for the account
- * that it is about. A browser in which the person has signed in before counts for itself alone, or any stranger could lock
- * them out.
+ * that it is about. Browsers in which the person has signed in before count apart, or any stranger could lock them out: all of
+ * them together, since somebody who knew an earlier password may have signed in with many.
  */
 import { randomUUID } from 'node:crypto';
 import { nowInMs } from '#server/core/clock.ts';
@@ -52,12 +52,21 @@ export const networkFor = (request: Request, what: 'guess' | 'mail' = 'guess'): 
   30,
 ];
 
+/** Of so many e-mails to one address only the first ones are sent. */
+export const mailsTo = (email: string, kind: 'code' | 'link'): Counted => [`${kind} to ${email}`, 3];
+
+/** What was mailed there works no more, so the next ones are sent again, whoever had asked for the others. */
+export function mailAgainTo(email: string): void {
+  for (const kind of ['code', 'link'] as const) counts.delete(mailsTo(email, kind)[0]);
+}
+
 type Person = { id: string; email: string };
 
 /** For what somebody types about an account. `person`: whose it is, where there is one. */
 export function countedFor(request: Request, email: string, person: Person | undefined): readonly Counted[] {
-  const browser = knownBrowser(request, email, person);
-  return browser ? [[`browser ${browser}`, 30]] : [networkFor(request), [`account ${email}`, 10]];
+  return isKnownBrowser(request, email, person)
+    ? [[`known browsers of ${email}`, 30]]
+    : [networkFor(request), [`account ${email}`, 10]];
 }
 
 /** One for each person who signs in there. Its name tells nobody who they are. */
@@ -74,12 +83,8 @@ export function knownFromNowOn({ id, email }: Person): string {
   );
 }
 
-export function knownBrowser(
-  request: Request,
-  email: string,
-  person: Person | undefined,
-): string | undefined {
+export function isKnownBrowser(request: Request, email: string, person: Person | undefined): boolean {
   const [browser = '', signature = ''] = (cookieValue(request, cookieOf(email)) ?? '').split('.');
   // Their hashes are compared: how long that takes tells nothing of the signature.
-  return hashOf(signature) === hashOf(signed(browser, person?.id)) ? browser : undefined;
+  return hashOf(signature) === hashOf(signed(browser, person?.id));
 }

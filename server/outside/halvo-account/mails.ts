@@ -14,7 +14,7 @@ import { ts } from '#shared/i18n-server/ts.ts';
 import { isLanguage, type Language, languageFromTags } from '#shared/languages.ts';
 import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { holderOf } from './addresses.ts';
-import { countTry, knownBrowser, networkFor, TOO_MANY } from './guessing.ts';
+import { countTry, isKnownBrowser, mailsTo, networkFor, TOO_MANY } from './guessing.ts';
 
 export const mailTables = {
   'links that set a new password': `
@@ -24,9 +24,6 @@ export const mailTables = {
     expiresAt text not null
   ) strict, without rowid;`,
 };
-
-/** Within a quarter of an hour, to one address. */
-const MOST_EMAILS = 3;
 
 /** By address. A page that asks once more does not make what was mailed before worthless. */
 const codes = new Map<string, { code: string; expires: number }>();
@@ -116,10 +113,10 @@ async function mail(
     sql`select id, coalesce(language, deviceLanguage) as language from users where lower(email) = ${email}`,
   );
   // Strangers in the same network do not keep them from it.
-  const isKnown = knownBrowser(request, email, person && { ...person, email }) !== undefined;
+  const isKnown = isKnownBrowser(request, email, person && { ...person, email });
   const takeBack = isKnown ? () => {} : countTry(networkFor(request, 'mail'));
   if (!takeBack) return TOO_MANY;
-  const forget = countTry([`${kind} to ${email}`, MOST_EMAILS]);
+  const forget = countTry(mailsTo(email, kind));
   if (!forget) return undefined;
   const asked = (request.headers.get('accept-language') ?? '').split(/[,;]/).map((tag) => tag.trim());
   const language = isLanguage(person?.language) ? person.language : languageFromTags(asked);

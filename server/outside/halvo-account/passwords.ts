@@ -4,7 +4,7 @@ import { promisify } from 'node:util';
 import { now } from '#server/core/clock.ts';
 import { get, run, sql, write } from '#server/core/database.ts';
 import { leaveEverywhere } from '#server/domains/sign-in/public/leave.ts';
-import { countedFor, countTry, TOO_MANY } from './guessing.ts';
+import { countedFor, countTry, mailAgainTo, TOO_MANY } from './guessing.ts';
 
 export const SHORTEST_PASSWORD = 8;
 export const LONGEST_PASSWORD = 200;
@@ -73,7 +73,9 @@ export function setPassword(userId: string, password: string, stayIn?: string): 
     sql`insert into accountPasswords (userId, password) values (${userId}, ${password})
         on conflict do update set password = excluded.password, temporaryUntil = null`,
   );
-  run(sql`delete from passwordLinks where email = (select lower(email) from users where id = ${userId})`);
+  const person = get<{ email: string }>(sql`select lower(email) as email from users where id = ${userId}`);
+  run(sql`delete from passwordLinks where email = ${person?.email}`);
+  mailAgainTo(person?.email ?? '');
   leaveEverywhere(userId, stayIn);
 }
 
