@@ -42,7 +42,10 @@ const besideServer: Plugin = {
   name: 'beside-server',
   apply: 'serve',
   configureServer() {
-    const child = spawn(process.execPath, ['--watch', 'server/main.ts'], { stdio: 'inherit' });
+    const child = spawn(process.execPath, ['--watch', 'server/main.ts'], {
+      stdio: 'inherit',
+      env: { VARNO_DEMO: '1', ...process.env },
+    });
     process.once('exit', () => child.kill());
   },
 };

@@ -8,6 +8,7 @@
 import { parseArgs } from 'node:util';
 import { all, closeDatabase, sql, write } from '#server/core/database.ts';
 import { demoTeam, MARLOW_FINCH, minutesAgo } from '#server/core/demo.ts';
+import { settings } from '#server/core/settings.ts';
 import { addMessage } from '#server/domains/tickets/messages/messages.ts';
 import { openTicket } from '#server/domains/tickets/ticket/open-ticket.ts';
 import { openData } from '#server/open-data.ts';
@@ -63,6 +64,7 @@ function oneOf<Item>(items: readonly Item[]): Item {
   return item;
 }
 
+settings.demo = true;
 await openData();
 const { organizationId, idOf } = demoTeam(MARLOW_FINCH);
 const team = ['Nora', 'Priya', 'Tomas', 'Ben', 'Jonas', 'Ella'].map(idOf);

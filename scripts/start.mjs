@@ -1,7 +1,11 @@
 import { spawn, spawnSync } from 'node:child_process';
-import { existsSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
+import util from 'node:util';
 import { fail, hasDisplay, installPackages, run } from './setup.mjs';
 
+const given = existsSync('.env') ? util.parseEnv?.(readFileSync('.env', 'utf8')) : {};
+const settings = { VARNO_DEMO: '1', ...given, ...process.env };
+refuseBesideRunning(settings.VARNO_DATA || '.data');
 await installPackages();
 run('npm', ['run', '--silent', 'build', '--', '--logLevel', 'warn'], 'The pages could not be built.');
 
@@ -10,9 +14,9 @@ const node = spawnSync('npx', ['node', '-p', 'process.execPath'], {
   shell: process.platform === 'win32',
 });
 // What requests leave behind would pile up to 128 MB, and make nothing faster.
-const flags = ['--max-semi-space-size=16', ...(existsSync('.env') ? ['--env-file=.env'] : [])];
-const server = spawn(node.stdout.trim(), [...flags, 'server/main.ts'], {
+const server = spawn(node.stdout.trim(), ['--max-semi-space-size=16', 'server/main.ts'], {
   stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
+  env: settings,
 });
 const running = [server];
 let isStopping = false;
@@ -24,6 +28,14 @@ for (const signal of ['SIGINT', 'SIGTERM']) {
     isStopping = true;
     for (const child of running) child.kill(signal);
   });
+}
+
+/** What follows would take the packages and pages of a server away that runs here. */
+function refuseBesideRunning(data) {
+  const own = 'node_modules/node/bin/node';
+  if (!existsSync(own)) return;
+  const { status } = spawnSync(own, ['scripts/is-running.ts', data], { stdio: 'ignore' });
+  if (status === 3) fail(`Halvo Varno is running already, with the data folder ${data}. Stop it first.`);
 }
 
 function openApp(address) {

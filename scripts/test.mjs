@@ -20,7 +20,8 @@ run('npm', ['run', '--silent', 'browser'], 'A browser test failed.');
 
 /**
  * The browser tests drive Chromium, and once the WebKit of iPhones; mail is read from a real mail server, and the server makes films and documents fit to
- * show, and reads pictures, with programs of others; where we may, we install Debian's.
+ * show, and reads pictures, with programs of others; backups are made with those that SETTINGS.md names. Where we may, we install
+ * Debian's.
  */
 function findPrograms() {
   const has = (program) => spawnSync('which', [program]).status === 0;
@@ -32,6 +33,7 @@ function findPrograms() {
     ...(has('WebKitWebDriver') ? [] : ['webkit2gtk-driver']),
     ...(has('Xvfb') ? [] : ['xvfb']),
     ...(has('tesseract') ? [] : ['tesseract-ocr']),
+    ...['sqlite3', 'rsync'].filter((program) => !has(program)),
     ...(has('hunspell') ? [] : ['hunspell']),
     ...DICTIONARIES.filter(([file]) => !existsSync(`/usr/share/hunspell/${file}.dic`)).map(
       ([, name]) => name,
@@ -54,6 +56,8 @@ function findPrograms() {
     console.log('The test in the browser of iPhones is left out: WebKit’s driver or Xvfb is not installed.');
   if (!has('tesseract'))
     console.log('Tests that read pictures are left out: tesseract-ocr is not installed.');
+  if (!has('sqlite3') || !has('rsync'))
+    console.log('Nobody checks that backups can be restored: sqlite3 or rsync is not installed.');
   if (!has('hunspell')) console.log('Nobody checks the spelling of translations: hunspell is not installed.');
   if (!has('soffice')) console.log('Tests that show documents are left out: LibreOffice is not installed.');
 }

@@ -9,7 +9,7 @@ import { onceThereIsRoom } from './core/no-room.ts';
 import { createApp } from './core/requests/app.ts';
 import { ownCertificate } from './core/requests/certificate.ts';
 import { readyKeys } from './core/secrets.ts';
-import { settings } from './core/settings.ts';
+import { isThisComputer, onLoopback, settings } from './core/settings.ts';
 import { domains } from './domains/index.ts';
 import { openData } from './open-data.ts';
 
@@ -17,6 +17,13 @@ import { openData } from './open-data.ts';
 process.env.NODE_COMPILE_CACHE ??= join(resolve(settings.data), 'compiled-code');
 
 if (!(settings.port >= 0 && settings.port < 65_536)) fail('VARNO_PORT has to be a number below 65536.');
+const { protocol = '', hostname = '' } = URL.parse(settings.url) ?? {};
+if (settings.url && protocol !== 'https:' && !isThisComputer(hostname)) {
+  fail(
+    'VARNO_URL has to begin with https://. Whoever reaches the server from elsewhere needs a certificate there.',
+  );
+}
+const isUnnamed = settings.url === '';
 // First of all: whatever follows would disturb another server that works there.
 await onceThereIsRoom(async () => {
   claimFolder(settings.data);
@@ -42,7 +49,9 @@ const server = serve(listening, ({ port }) => {
   } catch (error) {
     failWith(error);
   }
-  console.log(`Halvo Varno is at ${address}`);
+  const until =
+    isUnnamed && onLoopback() ? ', for this computer alone as long as VARNO_URL names no other' : '';
+  console.log(`Halvo Varno is at ${address}${until}`);
   process.send?.({ address });
 });
 server.on('error', ({ code }: NodeJS.ErrnoException) => {

@@ -51,7 +51,8 @@ export function obstacleIn(folder: string, error: unknown): string | undefined {
   const { code = '', errcode = 0 } = error as { code?: string; errcode?: number };
   const kind = errcode % 256;
   if (kind === SQLITE.damaged || kind === SQLITE.noDatabase) {
-    return `The database in ${folder} is damaged. Put a copy of varno.db in its place, or choose another folder with VARNO_DATA.`;
+    // What the damaged one left beside it would be taken for part of the copy.
+    return `The database in ${folder} is damaged. Remove varno.db, varno.db-wal and varno.db-shm there, put a copy of varno.db in their place, and start again.`;
   }
   const isClosed = ['EACCES', 'EPERM', 'EROFS', 'ENOTDIR', 'EEXIST'].includes(code);
   if (!isClosed && kind !== SQLITE.readOnly && kind !== SQLITE.notOpened) return undefined;

@@ -288,6 +288,9 @@ export function openDatabase(file: string, areas: readonly { name: string; table
         insert('tableChanges', { name: change });
       }
     }
+    if (made.difference(owners).size > 0) {
+      console.warn('This data was used by a newer Halvo Varno. An older one can lose what that has added.');
+    }
   });
 }
 

@@ -1,6 +1,7 @@
 /** What the areas' demo data have in common: the demo companies' people, and times that look lived in. */
 import { fromNow, nowInMs } from './clock.ts';
-import { all, get, sql } from './database.ts';
+import { all, get, type Sql, sql } from './database.ts';
+import { onLoopback } from './settings.ts';
 
 export const MARLOW_FINCH = 'Marlow & Finch';
 export const CAFE_LINDEN = 'Café Linden';
@@ -29,6 +30,13 @@ export function demoTeam(company: string): DemoTeam {
     },
   };
 }
+
+/**
+ * Demo people have no password, and only somebody at this computer can be one of them. Where others reach the server, nothing goes to
+ * them, nor to a company that has nobody else. `userId`: a column.
+ */
+export const canSignIn = (userId: Sql): Sql =>
+  onLoopback() ? sql`true` : sql`${userId} in (select userId from accountPasswords)`;
 
 export const minutesAgo = (minutes: number): string => fromNow(-minutes * 60_000);
 

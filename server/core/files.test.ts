@@ -5,9 +5,12 @@ import { connect, constants, createServer as createHttp2Server } from 'node:http
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { serve } from '@hono/node-server';
-import { expect, test } from 'vitest';
-import { all, run, sql, write } from './database.ts';
+import { expect, test, vi } from 'vitest';
+import { DAY_MS } from '#shared/vocabulary/durations.ts';
+import { moveClock } from './clock.ts';
+import { all, insert, run, sql, write } from './database.ts';
 import { fileAnswer, files, keepFile, removeFile, removeLeftFiles, type StoredFile } from './files.ts';
+import { jobs } from './jobs.ts';
 import { rememberBody, uploadOf } from './requests/bodies.ts';
 import { settings } from './settings.ts';
 import { openTestServer } from './testing.ts';
@@ -143,7 +146,7 @@ test('over HTTP/2 neither', async () => {
 });
 
 test('a file goes with its record, and stays when that does', async () => {
-  const [stays, removed, forgotten] = await Promise.all([keep(text('a')), keep(text('b')), keep(text('c'))]);
+  const [stays, removed] = await Promise.all([keep(text('a')), keep(text('b'))]);
   expect(() =>
     write(() => {
       removeFile(stays.id);
@@ -153,12 +156,27 @@ test('a file goes with its record, and stays when that does', async () => {
   write(() => removeFile(removed.id));
   await expect.poll(onDisk).not.toContain(removed.id);
 
-  write(() => run(sql`delete from files where id = ${forgotten.id}`));
-  await removeLeftFiles();
-  expect(onDisk()).toContain(stays.id);
-  expect(onDisk()).not.toContain(forgotten.id);
   expect((await ask(stays)).status).toBe(200);
   await expect(ask(removed)).rejects.toMatchObject({ status: 404 });
+});
+
+test('what an older database does not know stays for a week, and for good when the newest is put back', async () => {
+  const told = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const stop = jobs.start?.();
+  const [known, unknown] = await Promise.all([keep(text('a')), keep(text('b'))]);
+  write(() => run(sql`delete from files where id in (${known.id}, ${unknown.id})`));
+  await removeLeftFiles();
+  expect(told).toHaveBeenCalledOnce();
+  moveClock(6 * DAY_MS);
+  await removeLeftFiles();
+  write(() => insert('files', known));
+  expect(onDisk()).toEqual(expect.arrayContaining([known.id, unknown.id]));
+
+  moveClock(DAY_MS);
+  await expect.poll(onDisk).not.toContain(unknown.id);
+  expect(onDisk()).toContain(known.id);
+  stop?.();
+  told.mockRestore();
 });
 
 test('a start removes what was arriving when the server stopped', async () => {

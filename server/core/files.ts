@@ -27,8 +27,10 @@ import { ReadableStream as StreamOf } from 'node:stream/web';
 import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { FILE_NAME_MAX, splitFileName } from '#shared/vocabulary/files.ts';
 import { now } from './clock.ts';
-import { all, insert, run, type Sql, sql, whenWritten, write } from './database.ts';
+import { all, anyOf, get, insert, run, type Sql, sql, whenWritten, write } from './database.ts';
 import type { Domain } from './domain.ts';
+import { dueJob, scheduleIn } from './jobs.ts';
+import { note } from './no-room.ts';
 import { notFound } from './refusal.ts';
 import { settings } from './settings.ts';
 
@@ -174,21 +176,42 @@ export function removeContent(id: string): void {
   }
 }
 
-/** Removes what no record holds any more, for instance since its organization was deleted. */
-export const removeLeftFiles = (): Promise<void> => keepOnly(kept(), sql`select id from files`);
+/**
+ * Removes what no record holds, such as what arrived when the power went. It stays for a week: somebody may have started the server
+ * with an older database, which knows nothing of all that came since.
+ */
+export async function removeLeftFiles(): Promise<void> {
+  const ids = await unknownIn(kept(), sql`select id from files`);
+  if (ids.length === 0 || get(sql`select 1 from jobs where job = ${removeUnknown.name}`)) return;
+  await note(() => scheduleIn(removeUnknown, 7 * DAY_MS, { ids }));
+  console.warn(
+    `The database does not know ${ids.length} of the files in ${kept()}. They are removed in a week. Is it an older one? Then stop the server and put the newest back.`,
+  );
+}
+
+const removeUnknown = dueJob('remove-unknown-files', ({ ids }: { ids: readonly string[] }) => {
+  const known = new Set(
+    all<{ id: string }>(sql`select id from files where id in ${anyOf(ids)}`).map(({ id }) => id),
+  );
+  whenWritten(() => {
+    for (const id of ids) if (!known.has(id)) removeContent(id);
+  });
+});
 
 /**
- * The same for beginnings. `needed` selects the ids of the files of which more is to come. Only for when the server starts: later
- * a first piece may be on its way, which lies there before its record does.
+ * Removes the beginnings of files of which no more is to come; `needed` selects the ids of the others. Only for when the server
+ * starts: later a first piece may be on its way, which lies there before its record does.
  */
-export const removeLeftBeginnings = (needed: Sql): Promise<void> => keepOnly(beginnings(), needed);
+export async function removeLeftBeginnings(needed: Sql): Promise<void> {
+  const left = await unknownIn(beginnings(), needed);
+  await Promise.all(left.map((id) => rm(beginningOf(id), { recursive: true, force: true })));
+}
 
-async function keepOnly(folder: string, needed: Sql): Promise<void> {
+async function unknownIn(folder: string, known: Sql): Promise<string[]> {
   const found = await readdir(folder).catch(() => []);
   // Asked after looking: a file and its record come in one step, so each that was found has its record by now.
-  const ids = new Set(all<{ id: string }>(needed).map(({ id }) => id));
-  const left = found.filter((id) => !ids.has(id));
-  await Promise.all(left.map((id) => rm(join(folder, id), { recursive: true, force: true })));
+  const ids = new Set(all<{ id: string }>(known).map(({ id }) => id));
+  return found.filter((id) => !ids.has(id));
 }
 
 /**

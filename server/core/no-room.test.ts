@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { expect, test, vi } from 'vitest';
 import { all, closeDatabase, get, openDatabase, run, sql, write } from './database.ts';
-import { note } from './no-room.ts';
+import { note, onceThereIsRoom } from './no-room.ts';
 
 const pause = vi.hoisted(() => vi.fn());
 vi.mock('node:timers/promises', () => ({ setTimeout: pause }));
@@ -23,7 +23,7 @@ test('another program that holds the database costs no words, and makes everybod
   const say = (text: string) => () => run(sql`insert into notes values (${text})`);
   expect(() => write(say('typed'))).toThrow('database is locked');
   const start = performance.now();
-  pause.mockImplementation(() => other.exec('rollback'));
+  pause.mockImplementationOnce(() => other.exec('rollback'));
   await note(say('sent'));
   expect(performance.now() - start).toBeLessThan(1000);
   expect(pause).toHaveBeenCalledOnce();
@@ -34,4 +34,17 @@ test('another program that holds the database costs no words, and makes everybod
   other.close();
   closeDatabase();
   rmSync(folder, { recursive: true });
+});
+
+test.each([
+  ['a write', { errcode: 13 }],
+  // As the database tells it that has just been opened.
+  ['a start', { errcode: 4874 }],
+  ['a file', { code: 'ENOSPC' }],
+])('%s on a full disk waits for room', async (_, told) => {
+  const silent = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const work = vi.fn().mockRejectedValueOnce(Object.assign(new Error('disk I/O error'), told));
+  await onceThereIsRoom(work);
+  expect(work).toHaveBeenCalledTimes(2);
+  silent.mockRestore();
 });

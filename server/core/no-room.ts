@@ -5,14 +5,15 @@
 import { setTimeout } from 'node:timers/promises';
 import { isLocked, write } from './database.ts';
 
-const SQLITE_FULL = 13;
+/** The other one is told by a database that is being opened: what it shares with other processes has no place. */
+const SQLITE_NO_ROOM: readonly (number | undefined)[] = [13, 4874];
 const RETRY_MS = 5000;
 const NO_ROOM = 'There is no room left on the disk. This goes on once there is some.';
 const HELD = 'Another program holds the database. This goes on once it lets go.';
 
 export function isNoRoom(error: unknown): boolean {
   const { code, errcode } = (error ?? {}) as { code?: string; errcode?: number };
-  return code === 'ENOSPC' || code === 'EDQUOT' || errcode === SQLITE_FULL;
+  return code === 'ENOSPC' || code === 'EDQUOT' || SQLITE_NO_ROOM.includes(errcode);
 }
 
 /** Nothing can be written at the moment, whatever it is. */

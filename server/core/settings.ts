@@ -3,11 +3,17 @@ const number = (name: string, byDefault: number) => Number(process.env[name] || 
 /** Some give the address of such servers with the version that all its paths begin with, some without. */
 const serverAddress = (given = '') => given.trim().replace(/\/+$/, '').replace(/\/v1$/, '');
 
+/** Some services, such as Apple's for pushes, only take what comes from a domain that there can be. */
+function ownDomain(): string {
+  const { hostname = '' } = URL.parse(process.env.VARNO_URL ?? '') ?? {};
+  return hostname.includes('.') && !isThisComputer(hostname) ? hostname : 'varno.localhost';
+}
+
 export const settings = {
   /** Only this computer reaches the server unless another address is given. */
   host: process.env.VARNO_HOST || '127.0.0.1',
   port: number('VARNO_PORT', 4310),
-  /** Where people reach the server, for links that they pass on; by default the address on which it listens. */
+  /** Where people reach the server, for links that they pass on; by default it is for this computer alone. */
   url: (process.env.VARNO_URL ?? '').replace(/\/+$/, ''),
   /** Where programs of this computer reach it, once it listens. */
   here: '',
@@ -15,6 +21,8 @@ export const settings = {
   proxies: (process.env.VARNO_PROXIES ?? '').split(/\s+/).filter(Boolean),
   /** Folder of the database and the stored files. */
   data: process.env.VARNO_DATA || '.data',
+  /** A new data folder begins with the demo companies, where the server is for this computer alone. */
+  demo: process.env.VARNO_DEMO === '1',
   /** HTTP/2 with a certificate of its own: a browser then opens more than six pages at once. */
   http2: process.env.VARNO_HTTP2 === '1',
   /**
@@ -134,7 +142,7 @@ export const settings = {
   },
   /** Who sends the app's own e-mails, such as invitations. Without a server they lie in the development outbox. */
   appMail: {
-    address: process.env.VARNO_APP_MAIL_ADDRESS || 'no-reply@varno.localhost',
+    address: process.env.VARNO_APP_MAIL_ADDRESS || `no-reply@${ownDomain()}`,
     smtp: process.env.VARNO_APP_MAIL_SMTP ?? '',
     /** The address, unless the mail server knows the sender by another name. */
     user: process.env.VARNO_APP_MAIL_USER ?? '',
@@ -213,9 +221,13 @@ export const onLoopback = () =>
   isThisComputer(settings.host) &&
   (settings.url === '' || isThisComputer(URL.parse(settings.url)?.hostname ?? ''));
 
+/** Others reach it through a proxy on this computer, and in no other way. */
+export const isBehindProxy = () => isThisComputer(settings.host) && !onLoopback();
+
 /** What never leaves this computer may travel in the clear; everything else is sent over TLS or not at all. */
-export const isThisComputer = (host: string): boolean =>
-  ['127.0.0.1', '::1', '[::1]', 'localhost'].includes(host);
+export function isThisComputer(host: string): boolean {
+  return ['127.0.0.1', '::1', '[::1]', 'localhost'].includes(host);
+}
 
 /** People reach it over TLS: its own, or that of a proxy before it. */
 export const isEncrypted = () => settings.http2 || /^https:/i.test(settings.url);

@@ -23,6 +23,7 @@ export async function startServer(data: string, settings: NodeJS.ProcessEnv = {}
       VARNO_CHANNEL_MAIL_PORT: '0',
       VARNO_MAIL_DIRECTORY: 'none',
       VARNO_COUNTRY_LIST: 'none',
+      VARNO_DEMO: '1',
       ...settings,
     },
     // As `npm start` has it. The runner's own flags would make the server load its modules through the runner.

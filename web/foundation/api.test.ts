@@ -77,9 +77,13 @@ test('no answer names the product, and a file that is too large its limit', asyn
   await expect(apiRequest('GET', '/x')).rejects.toEqual(lost);
   const sent = answering('', 413);
   await expect(uploadFile('/files', new File(['a'], 'Café plan.pdf'))).rejects.toEqual(
-    failure(413, 'internal', 'The file is larger than 25 MB.'),
+    failure(413, 'internal', 'This is too large for this server.'),
   );
   expect(new Headers(sent.mock.lastCall?.[1]?.headers).get('x-file-name')).toBe('Caf%C3%A9%20plan.pdf');
+  const large = new File([new Uint8Array(26 * 1024 * 1024)], 'film.mp4');
+  await expect(uploadFile('/files', large)).rejects.toEqual(
+    failure(413, 'internal', 'The file is larger than 25 MB.'),
+  );
 });
 
 test('a query holds what has a value', () => {

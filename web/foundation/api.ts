@@ -6,7 +6,7 @@ import { inEnglish } from '#shared/words.ts';
 import { newClientKey } from './client-key.ts';
 import { hearDate } from './server-clock.ts';
 import { createStore, type Readable } from './store.ts';
-import { asEnglish, translateSaid } from './words.ts';
+import { asEnglish, translate, translateSaid } from './words.ts';
 
 export type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
 
@@ -21,6 +21,8 @@ export const LONG_PATIENCE_MS = 120_000;
 const REST_PATIENCE_MS = 120_000;
 /** What there is to send takes its time on slow lines. */
 const SLOWEST_BYTES_PER_MS = 5;
+/** Of a file that goes in one request. */
+const MOST_FILE_BYTES = 25 * 1024 * 1024;
 
 /** Why a call failed. `status` is 0 when no answer came; `message` is meant for the person. */
 export class ApiError extends Error {
@@ -237,8 +239,8 @@ export async function uploadFile<Answer>(
     signal,
   };
   return (await send(path, request, async (response) => {
-    if (response.status !== 413) return answerOf(response);
-    throw await errorOf(response, inEnglish('The file is larger than 25 MB.'));
+    if (response.status !== 413 || file.size <= MOST_FILE_BYTES) return answerOf(response);
+    throw await errorOf(response, asEnglish(inEnglish('The file is larger than 25 MB.')));
   })) as Answer;
 }
 
@@ -309,10 +311,13 @@ async function send(
 
 const sizeOf = (body: string | Blob = '') => (typeof body === 'string' ? body.length : body.size);
 
-async function errorOf(
-  response: Response,
-  fallback: string = inEnglish('Something went wrong.'),
-): Promise<ApiError> {
+/** A proxy before the server may take less than the server does, and has no words that one could show. */
+const usualWords = ({ status }: Response): string =>
+  status === 413
+    ? translate('This is too large for this server.')
+    : asEnglish(inEnglish('Something went wrong.'));
+
+async function errorOf(response: Response, fallback = usualWords(response)): Promise<ApiError> {
   type Refused = { error?: { code?: string; message?: string; details?: { path: string }[] } } | null;
   const { error } = ((await response.json().catch(() => null)) as Refused) ?? {};
   const fields = error?.details?.map(({ path }) => path);
@@ -320,6 +325,6 @@ async function errorOf(
   const status = error?.code === 'other_member' ? 401 : response.status;
   // Whoever knows who is signed in leads to the sign-in, and back.
   if (status === 401) window.dispatchEvent(new Event('varno:sign-in-missing'));
-  const message = error?.message ? translateSaid(error.message) : asEnglish(fallback);
+  const message = error?.message ? translateSaid(error.message) : fallback;
   return new ApiError(status, error?.code ?? 'internal', message, fields);
 }

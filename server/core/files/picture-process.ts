@@ -28,4 +28,6 @@ async function draw({ id, drawing, given }: Order): Promise<Drawn> {
 process.on('message', (order: Order) => {
   void draw(order).then((drawn) => process.send?.(drawn));
 });
+// All that it takes is there.
+process.send?.({ id: 0 } satisfies Drawn);
 process.on('disconnect', () => process.exit());

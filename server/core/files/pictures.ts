@@ -8,6 +8,8 @@ import { helperProcess } from './helper-process.ts';
 import type { Drawings, Drawn, Order } from './picture-process.ts';
 
 class Lost extends Error {}
+/** No picture's fault: what draws them could not even begin, for instance while another version is being installed. */
+export class NothingDraws extends Error {}
 
 type Painter = <Name extends keyof Drawings>(
   drawing: Name,
@@ -17,9 +19,11 @@ type Painter = <Name extends keyof Drawings>(
 function startPainter(isPatient: boolean): Painter {
   const waiting = new Map<number, { resolve: (picture: unknown) => void; reject: (error: Error) => void }>();
   let lastId = 0;
+  let hasBegun = false;
   const painter = helperProcess<Order, Drawn>(new URL('picture-process.ts', import.meta.url), {
     isPatient,
     hear: ({ id, picture, failure }) => {
+      hasBegun = true;
       const asked = waiting.get(id);
       waiting.delete(id);
       if (waiting.size === 0) painter.rest();
@@ -29,7 +33,12 @@ function startPainter(isPatient: boolean): Painter {
     whenLost: () => {
       const lost = [...waiting.values()];
       waiting.clear();
-      for (const { reject } of lost) reject(new Lost('The drawing of pictures broke off.'));
+      const error = hasBegun
+        ? new Lost('The drawing of pictures broke off.')
+        : new NothingDraws('Pictures cannot be drawn at the moment.');
+      // The next process shows anew whether it can.
+      hasBegun = false;
+      for (const { reject } of lost) reject(error);
     },
     // Where the system knows them: memory is given back at once, not kept for the next picture.
     settings: { MALLOC_ARENA_MAX: '2', MALLOC_MMAP_THRESHOLD_: '262144', MALLOC_TRIM_THRESHOLD_: '262144' },

@@ -21,6 +21,10 @@ test.each([
   ['192.168.1.9', {}, false],
   ['127.0.0.1', { 'x-forwarded-for': '127.0.0.1' }, false],
   ['127.0.0.1', { via: '1.1 proxy' }, false],
+  // A proxy that tells nothing of itself.
+  ['127.0.0.1', { origin: 'https://varno.example' }, false],
+  ['127.0.0.1', { referer: 'https://varno.example/app' }, false],
+  ['127.0.0.1', { origin: 'http://crm.localhost:4310', referer: 'http://127.0.0.1:4310/app' }, true],
 ])('%s with %j asks at this computer: %s', (address, headers, isHere) => {
   expect(isFromHere(request(address, headers))).toBe(isHere);
 });
@@ -52,4 +56,13 @@ test('only the proxies that the settings name tell for whom they ask', () => {
   expect(callerAddress(request('10.0.0.1', forged))).toBe('203.0.113.7');
   expect(callerAddress(request('10.0.0.1', { 'x-forwarded-for': 'unknown' }))).toBe('10.0.0.1');
   expect(callerAddress(request('198.51.100.4', forged))).toBe('198.51.100.4');
+});
+
+test('where others reach a server that listens on this computer alone, whoever connects is the proxy', () => {
+  const passedOn = { 'x-forwarded-for': '1.1.1.1, 203.0.113.7' };
+  expect(callerAddress(request('127.0.0.1', passedOn))).toBe('127.0.0.1');
+  settings.url = 'https://varno.example';
+  expect(callerAddress(request('127.0.0.1', passedOn))).toBe('203.0.113.7');
+  settings.host = '0.0.0.0';
+  expect(callerAddress(request('127.0.0.1', passedOn))).toBe('127.0.0.1');
 });

@@ -1,6 +1,6 @@
 /** The computer that a request comes from. */
 import { isIP, isIPv6 } from 'node:net';
-import { onLoopback, settings } from '../settings.ts';
+import { isBehindProxy, isThisComputer, onLoopback, settings } from '../settings.ts';
 
 /** The address at the other end of the connection, by request. */
 const connected = new WeakMap<Request, string>();
@@ -10,17 +10,20 @@ export function rememberCaller(request: Request, address: string | undefined): v
   if (address) connected.set(request, plain(address));
 }
 
-/**
- * The caller's network address. Anybody can write the header that tells for whom a proxy asks, so it counts only from
- * the proxies that the settings name.
- */
+/** One that the settings name, or whatever connects where only a proxy can. */
+const isProxy = (address: string): boolean =>
+  settings.proxies.includes(address) || (isBehindProxy() && isOwn(address));
+
+const isOwn = (address: string): boolean => address === '::1' || address.startsWith('127.');
+
+/** The caller's network address. Anybody can write the header that tells for whom a proxy asks, so it counts only from proxies. */
 export function callerAddress(request: Request): string | undefined {
   const address = connected.get(request);
-  if (!address || !settings.proxies.includes(address)) return address;
+  if (!address || !isProxy(address)) return address;
   const passedOn = (request.headers.get('x-forwarded-for') ?? '')
     .split(',')
     .map((part) => plain(part.trim()));
-  const caller = passedOn.findLast((part) => !settings.proxies.includes(part));
+  const caller = passedOn.findLast((part) => !isProxy(part));
   return caller && isIP(caller) ? caller : address;
 }
 
@@ -47,19 +50,22 @@ const FORWARDED = [
 ];
 
 /**
- * Whether somebody at this very computer asks. A proxy on it connects from here too, for anyone; and another site's
- * name may point here.
+ * Whether somebody at this very computer asks. A proxy on it connects from here too, for anyone, and may ask for this server by a
+ * name of its own: browsers then tell which one they know. Another site's name may also point here.
  */
 export function isFromHere(request: Request): boolean {
-  const address = connected.get(request) ?? '';
-  const { hostname } = new URL(request.url);
+  const pages = ['origin', 'referer'].map((name) => request.headers.get(name) ?? '');
   return (
     onLoopback() &&
-    (address === '::1' || address.startsWith('127.')) &&
-    (['127.0.0.1', 'localhost', '[::1]'].includes(hostname) || hostname.endsWith('.localhost')) &&
+    isOwn(connected.get(request) ?? '') &&
+    isNameOfHere(new URL(request.url)) &&
+    pages.every((page) => !/^https?:/i.test(page) || isNameOfHere(URL.parse(page))) &&
     !FORWARDED.some((name) => request.headers.has(name))
   );
 }
+
+const isNameOfHere = (address: URL | null): boolean =>
+  address !== null && (isThisComputer(address.hostname) || address.hostname.endsWith('.localhost'));
 
 /** Systems that speak both kinds write `::ffff:127.0.0.1`. */
 const plain = (address: string): string => address.replace(/^::ffff:(?=\d+\.)/i, '');

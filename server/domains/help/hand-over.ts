@@ -3,6 +3,7 @@
  * team reads what was asked before, and answers in its own inbox.
  */
 import { get, sql, update, write } from '#server/core/database.ts';
+import { canSignIn } from '#server/core/demo.ts';
 import { hashOf } from '#server/core/keys.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { seal, unseal } from '#server/core/secrets.ts';
@@ -15,7 +16,9 @@ import { inEnglish } from '#shared/words.ts';
 import { ASSISTANT, type SessionRow, type TurnRow } from './tables.ts';
 
 export const hasSupport = (): boolean =>
-  get(sql`select 1 from organizations where id = ${settings.supportOrganization}`) !== undefined;
+  get(
+    sql`select 1 from members where organizationId = ${settings.supportOrganization} and ${canSignIn(sql`userId`)}`,
+  ) !== undefined;
 
 /** Halvo Support is there now. */
 export const isSupportOpen = (): boolean => hasSupport() && liveChatOf(settings.supportOrganization).isOpen;

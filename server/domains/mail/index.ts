@@ -33,10 +33,12 @@ import { housekeepingRoutes } from './housekeeping/requests.ts';
 import { forgetServerMails } from './housekeeping/server-mails.ts';
 import { mailboxesFor } from './mailboxes.ts';
 import { visibleMailbox } from './public/access.ts';
+import { keepsAppEmails } from './public/app-email.ts';
 import { assignmentRoute } from './public/assignment.ts';
 import { codeRoutes } from './public/codes.ts';
 import { fileLinkRoutes, withdrawFileLinksOf } from './public/file-links.ts';
 import { lockedEmailRoutes, withdrawLocksOf } from './public/locked-emails.ts';
+import { outboxFolder } from './public/outbox.ts';
 import { goOnWithKeptMails } from './reading/forwarded-mail.ts';
 import { startReadingMail } from './reading/imap-connections.ts';
 import { takePretendMail } from './reading/pretend-mail.ts';
@@ -79,6 +81,11 @@ export const domain: Domain = {
   tables: mailTables,
   demo: writeDemoMailboxes,
   start: () => {
+    if (keepsAppEmails()) {
+      console.warn(
+        `This server sends no invitations and no links for forgotten passwords: they lie in ${outboxFolder()} until VARNO_APP_MAIL_SMTP names a mail server.`,
+      );
+    }
     void onceThereIsRoom(setUpOwnMailbox);
     goOnWithKeptMails();
     const ends = [startReadingMail(), startServerWork()];

@@ -5,6 +5,7 @@
 
 import { fromNow, now, nowInMs } from '#server/core/clock.ts';
 import { all, get, run, sql, whenWritten } from '#server/core/database.ts';
+import { canSignIn } from '#server/core/demo.ts';
 import { dueJob, schedule } from '#server/core/jobs.ts';
 import { note } from '#server/core/no-room.ts';
 import { settings } from '#server/core/settings.ts';
@@ -58,7 +59,9 @@ export function waitForMissed(
 }
 
 const tellMissed = dueJob('tell-missed-news', ({ membershipId }: { membershipId: string }) => {
-  const [reader] = readersAmong([membershipId]);
+  const reader = readersAmong([membershipId]).find(({ userId }) =>
+    get(sql`select 1 from users where id = ${userId} and ${canSignIn(sql`id`)}`),
+  );
   const { email = false, emailDelayMin = 30 } = reader?.settings ?? {};
   const delay = emailDelayMin * 60_000;
   const missed = all<{ kind: NewsKind; at: string; n: number }>(

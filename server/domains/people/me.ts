@@ -3,10 +3,11 @@ import { type Account, memberOf } from '#server/core/accounts.ts';
 import { all, get, sql } from '#server/core/database.ts';
 import { livePlace } from '#server/core/live-events.ts';
 import { notFound } from '#server/core/refusal.ts';
+import { onLoopback, settings } from '#server/core/settings.ts';
 import { accountPath } from '#server/outside/halvo-account/visits.ts';
 import type { Me, Organization } from '#shared/records/me.ts';
 
-/** `address`: one of this server's, as the reader knows it. */
+/** `address`: the one of this server that they asked. */
 export function meOf(account: Account, address: string): Me {
   const { userId, sessionId, organizationId } = account;
   const row = get<{
@@ -40,8 +41,9 @@ export function meOf(account: Account, address: string): Me {
     authenticatorRequired: member?.authenticatorMissing ?? false,
     preferences: { appearance: row.appearance === null ? null : JSON.parse(row.appearance) },
     session: { id: sessionId, recentAuthUntil: row.recentAuthUntil },
-    // The whole address, since the pages of the desktop app are not this server's.
-    accountUrl: new URL(accountPath, address).href,
+    // The whole address, since the pages of the desktop app are not this server's. At this computer it has several names, and their
+    // browser is signed in under one; a proxy may ask for it by one that nobody else knows.
+    accountUrl: new URL(accountPath, onLoopback() ? address : settings.url).href,
     varnoGuest: member?.guest ?? false,
   };
 }

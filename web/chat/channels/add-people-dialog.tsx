@@ -2,6 +2,7 @@ import { useMutation } from '@tanstack/react-query';
 import { Mail } from 'lucide-react';
 import { useState } from 'react';
 import type { Conversation } from '#shared/records/chat.ts';
+import type { SentInvitation } from '#shared/records/guests.ts';
 import type { Person } from '#shared/records/people.ts';
 import type { MemberHistory } from '#shared/vocabulary/chat.ts';
 import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
@@ -16,7 +17,7 @@ import { RadioChoices } from '#web/foundation/ui/fields.tsx';
 import { Loading } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateSaid } from '#web/foundation/words.ts';
 import { isGuestEmail } from '#web/guests/public/guest-email.ts';
 import { inviteGuest } from '#web/guests/public/queries.ts';
 import style from './dialogs.module.css';
@@ -57,7 +58,7 @@ export function AddPeopleDialog({ conversation, onClose }: AddPeopleDialogProps)
     },
   });
   const title = translate('Add people to {name}', { name: conversationTitle(conversation) });
-  if (inviting.data) return <InvitationSent title={title} email={inviting.data.email} onClose={onClose} />;
+  if (inviting.data) return <InvitationSent title={title} invitation={inviting.data} onClose={onClose} />;
   return (
     <Drawer
       open
@@ -142,7 +143,9 @@ async function addInBatches(id: string, people: readonly string[], history: Memb
   if (people.length > BATCH) await addInBatches(id, people.slice(BATCH), history);
 }
 
-function InvitationSent({ title, email, onClose }: { title: string; email: string; onClose: () => void }) {
+type InvitationSentProps = { title: string; invitation: SentInvitation; onClose: () => void };
+
+function InvitationSent({ title, invitation: { email, note }, onClose }: InvitationSentProps) {
   return (
     <Drawer
       open
@@ -150,11 +153,13 @@ function InvitationSent({ title, email, onClose }: { title: string; email: strin
       title={title}
       footer={<Button onClick={onClose}>{translate('Done|button')}</Button>}
     >
-      <Notice kind="info">
-        {translate(
-          'Invitation sent to {email}. They open the email, sign in or create a Halvo Account with that same address, and join this channel.',
-          { email },
-        )}
+      <Notice kind={note ? 'warn' : 'info'}>
+        {note
+          ? translateSaid(note)
+          : translate(
+              'Invitation sent to {email}. They open the email, sign in or create a Halvo Account with that same address, and join this channel.',
+              { email },
+            )}
       </Notice>
     </Drawer>
   );

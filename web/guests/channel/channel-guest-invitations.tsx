@@ -4,7 +4,7 @@ import { formatDate, relativeTime } from '#web/foundation/format.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { translate, withDots } from '#web/foundation/words.ts';
+import { translate, translateSaid, withDots } from '#web/foundation/words.ts';
 import { cancelInvitation, guestsQuery, resendInvitation } from '../public/queries.ts';
 import { ranOut } from '../public/ran-out.ts';
 import style from './channel-guests.module.css';
@@ -15,7 +15,8 @@ export function ChannelGuestInvitations({ channelId }: { channelId: string }) {
   const { data } = useQuery(guestsQuery);
   const resending = useMutation({
     mutationFn: ({ id }: GuestInvitation) => resendInvitation(id),
-    onSuccess: ({ email }) => toast(translate('Invitation sent again to {email}', { email })),
+    onSuccess: ({ email, note }) =>
+      toast(note ? translateSaid(note) : translate('Invitation sent again to {email}', { email })),
   });
   const cancelling = useMutation({
     mutationFn: ({ id }: GuestInvitation) => cancelInvitation(id),

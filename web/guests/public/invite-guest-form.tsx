@@ -16,7 +16,7 @@ import { Loading } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { BegunEarlier, useUnsentForm } from '#web/foundation/unsent-form.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { translate, translateSaid } from '#web/foundation/words.ts';
 import { GuestHistoryChoice } from '../invite/guest-history-choice.tsx';
 import { GuestSuggestions } from '../invite/guest-suggestions.tsx';
 import style from '../invite/guests.module.css';
@@ -52,8 +52,8 @@ export function InviteGuestForm({ id, channelId, onSent }: InviteGuestFormProps)
   const inviting = useMutation({
     mutationFn: () => inviteGuest({ email: email.trim(), channelIds, history }),
     onMutate: store.get,
-    onSuccess: (invitation, _, submitted) => {
-      toast(translate('Invitation sent to {email}', { email: invitation.email }));
+    onSuccess: ({ email: address, note }, _, submitted) => {
+      toast(note ? translateSaid(note) : translate('Invitation sent to {email}', { email: address }));
       // The next address may stand there already.
       if (store.get() !== submitted) return;
       clear();

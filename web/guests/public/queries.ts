@@ -1,6 +1,6 @@
 /** Guests of the organization and those who are invited. For people who manage it. */
 import { queryOptions } from '@tanstack/react-query';
-import type { GuestInvitation, Guests } from '#shared/records/guests.ts';
+import type { Guests, SentInvitation } from '#shared/records/guests.ts';
 import type { MemberHistory } from '#shared/vocabulary/chat.ts';
 import { apiRequest } from '#web/foundation/api.ts';
 import { byName } from '#web/foundation/name-order.ts';
@@ -17,9 +17,9 @@ export const guestsQuery = queryOptions({
 type NewInvitation = { email: string; channelIds: readonly string[]; history: MemberHistory };
 
 export const inviteGuest = (invitation: NewInvitation) =>
-  apiRequest<GuestInvitation>('POST', '/guests/invitations', invitation);
+  apiRequest<SentInvitation>('POST', '/guests/invitations', invitation);
 
 export const resendInvitation = (id: string) =>
-  apiRequest<GuestInvitation>('POST', `/guests/invitations/${id}/resend`);
+  apiRequest<SentInvitation>('POST', `/guests/invitations/${id}/resend`);
 
 export const cancelInvitation = (id: string) => apiRequest('DELETE', `/organization/invitations/${id}`);

@@ -15,6 +15,9 @@ export type GuestInvitation = {
   history?: MemberHistory;
 };
 
+/** POST /guests/invitations, and /:id/resend. `note`: what its sender has to know. */
+export type SentInvitation = GuestInvitation & { note?: string };
+
 /** GET /guests */
 export type Guests = { guests: Guest[]; invitations: GuestInvitation[] };
 

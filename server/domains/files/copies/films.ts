@@ -1,5 +1,5 @@
 import { join, resolve } from 'node:path';
-import { get, insert, sql, update, write } from '#server/core/database.ts';
+import { all, get, insert, sql, update, write } from '#server/core/database.ts';
 import { shownPicture } from '#server/core/files/pictures.ts';
 import { hasProgram, runProgram } from '#server/core/files/programs.ts';
 import { contentOf, pathOf, type StoredFile, withTemporaryFolder } from '#server/core/files.ts';
@@ -37,6 +37,15 @@ const copy = copyMaker({
   name: 'film',
   program: 'ffmpeg',
   without: 'Films that browsers cannot play can only be downloaded: ffmpeg is not installed.',
+  askForLeft: () => {
+    const left = all<{ fileId: string }>(
+      sql`select fileId from films
+          where hasPictures and fileId not in (select fileId from fileCopies where copy = 'film')`,
+    );
+    void note(() => {
+      for (const { fileId } of left) askForCopy(copy, fileId);
+    });
+  },
   make: (file, signal) =>
     withTemporaryFolder(async (folder) => {
       const facts = get<{ format: string; needsCopy: number }>(

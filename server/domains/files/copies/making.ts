@@ -18,6 +18,8 @@ type Maker = {
   program?: string;
   /** What is told when the server starts without the program. */
   without?: string;
+  /** It starts with it: asks for what could not be made before. */
+  askForLeft?: () => void;
   make: (file: StoredFile, signal: AbortSignal) => Promise<void>;
   /**
    * For what nobody waits for and no page shows: one file at a time, the newest first, so that nobody's new ones wait for the old ones
@@ -65,10 +67,11 @@ export function startMaking(): () => void {
 }
 
 async function beginWith(maker: Maker, ending: AbortSignal): Promise<void> {
-  const { program, without, inGoodTime } = maker;
+  const { program, without, askForLeft, inGoodTime } = maker;
   if (!inGoodTime) goOn(maker);
   const isThere = program === undefined || (await hasProgram(program));
   if (!isThere && without) console.warn(without);
+  if (isThere && !ending.aborted) askForLeft?.();
   if (isThere && inGoodTime) keepLooking(maker, ending);
 }
 

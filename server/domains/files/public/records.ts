@@ -1,8 +1,9 @@
 /** Stored files as pages know them. */
 import { fromAreas } from '#server/core/areas.ts';
 import { all, anyOf, get, insert, sql, update, write } from '#server/core/database.ts';
+import { NothingDraws } from '#server/core/files/pictures.ts';
 import { type Content, keepFile, type StoredFile } from '#server/core/files.ts';
-import { passes } from '#server/core/no-room.ts';
+import { note, passes } from '#server/core/no-room.ts';
 import { notFound } from '#server/core/refusal.ts';
 import type { Language } from '#shared/languages.ts';
 import type { FileInfo } from '#shared/records/files.ts';
@@ -114,12 +115,17 @@ export async function prepareToShow(fileId: string): Promise<void> {
   } catch (error) {
     // A damaged picture, or a file that only calls itself one, can be saved like any other.
     console.warn(`A file cannot be shown. ${error}`);
-    if (passes(error)) return;
+    if (passes(error) || error instanceof NothingDraws) {
+      // The next start makes it.
+      void note(() => setDue(fileId, true));
+      return;
+    }
   }
-  noteTried(fileId);
+  write(() => setDue(fileId, false));
 }
 
-const noteTried = (id: string) => write(() => update('fileRecords', { picturesDue: false }, sql`id = ${id}`));
+const setDue = (id: string, picturesDue: boolean) =>
+  update('fileRecords', { picturesDue }, sql`id = ${id} and picturesDue is not ${picturesDue}`);
 
 /** For when the server starts: the files that it did not get to before it stopped. `onReady` hears of each. */
 export async function prepareDueFiles(onReady: (fileId: string) => void): Promise<void> {
@@ -128,7 +134,7 @@ export async function prepareDueFiles(onReady: (fileId: string) => void): Promis
   );
   for (const { id } of due) {
     // Should it be the one that ended the server, it does so once.
-    noteTried(id);
+    write(() => setDue(id, false));
     // One after the other, or they would take all the memory.
     await prepareToShow(id);
     onReady(id);

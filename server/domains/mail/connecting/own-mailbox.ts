@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import { now } from '#server/core/clock.ts';
 import { get, insert, run, sql, update, write } from '#server/core/database.ts';
+import { canSignIn } from '#server/core/demo.ts';
 import { settings } from '#server/core/settings.ts';
 import { saveMailServer } from './mail-servers.ts';
 import { type MailWay, serverFrom } from './server-from.ts';
@@ -24,10 +25,12 @@ export function setUpOwnMailbox(): void {
   });
 }
 
-/** Nothing while there is no company that it could belong to. */
+/** Nothing while there is no company that it could belong to, with somebody who reads it. */
 function keepMailbox(address: string): string | null {
   const organization = get<{ id: string }>(
-    sql`select id from organizations where deletedAt is null order by createdAt, rowid limit 1`,
+    sql`select id from organizations where deletedAt is null
+          and exists (select 1 from members where organizationId = organizations.id and ${canSignIn(sql`userId`)})
+        order by createdAt, rowid limit 1`,
   );
   if (!organization) return null;
   const organizationId = organization.id;

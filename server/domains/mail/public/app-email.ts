@@ -1,11 +1,14 @@
 /** E-mails of the app itself, such as invitations. They come from the sender that the settings name. */
 import { Refusal } from '#server/core/refusal.ts';
-import { settings } from '#server/core/settings.ts';
+import { onLoopback, settings } from '#server/core/settings.ts';
 import { linesToHtml } from '#shared/vocabulary/signatures.ts';
 import { appMailServer } from '../sending/app-mail-server.ts';
 import { sendBySmtp } from '../sending/smtp.ts';
 import { keepInOutbox } from './outbox.ts';
 import { newMessageId } from './send-email.ts';
+
+/** Others reach this server, and it has nobody to take these e-mails to them: whoever runs it finds them in a folder. */
+export const keepsAppEmails = (): boolean => settings.appMail.smtp === '' && !onLoopback();
 
 type AppEmail = { to: string; subject: string; text: string };
 

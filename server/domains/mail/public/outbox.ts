@@ -8,13 +8,16 @@ import { join } from 'node:path';
 import { createTransport, type SendMailOptions } from 'nodemailer';
 import { now } from '#server/core/clock.ts';
 import { get, sql } from '#server/core/database.ts';
-import { settings } from '#server/core/settings.ts';
+import { onLoopback, settings } from '#server/core/settings.ts';
 
 export const outboxFolder = (): string => join(settings.data, 'outbox');
 
-/** Whether that is where all e-mail of this server goes. */
+/** Whether that is where all e-mail of this server goes. Nobody tries things out on a server for others. */
 export function isDevelopmentOutbox(): boolean {
-  return get(sql`select 1 from mailboxes where smtp is not null and removedAt is null`) === undefined;
+  return (
+    onLoopback() &&
+    get(sql`select 1 from mailboxes where smtp is not null and removedAt is null`) === undefined
+  );
 }
 
 export async function keepInOutbox(mail: SendMailOptions): Promise<void> {

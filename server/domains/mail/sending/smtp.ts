@@ -32,9 +32,10 @@ export async function sendBySmtp(server: MailLogin, mail: AddressedMail): Promis
     if (rejected.length === 0) return { delivery: 'sent' };
     return { delivery: 'bounced', deliveryError: reasonFor(mail.to, rejectedErrors) ?? 'cc_bounced' };
   } catch (error) {
-    const { code = '', responseCode = 0, rejectedErrors } = error as SmtpError;
-    // The server's own words can name accounts and customers.
-    console.error(`An e-mail was not taken by ${server.host}: ${code} ${responseCode}`);
+    const { code = '', responseCode = 0, command = '', rejectedErrors, message } = error as SmtpError;
+    // The server's own words can name accounts and customers. Before it says any, only the message tells of an unknown certificate.
+    const cause = ['CONN', 'STARTTLS'].includes(command) && !responseCode ? message : responseCode;
+    console.error(`An e-mail was not taken by ${server.host}: ${code} ${cause}`);
     // It has the whole e-mail, and never told what it did with it.
     if (isHandedOver && !responseCode) return { delivery: 'failed', deliveryError: 'interrupted' };
     if (isTryLater(responseCode)) {
@@ -61,6 +62,8 @@ function reasonFor(
 type SmtpError = Error & {
   code?: string;
   responseCode?: number;
+  /** What was asked of the server. */
+  command?: string;
   /** In the server's words. */
   response?: string;
   recipient?: string;

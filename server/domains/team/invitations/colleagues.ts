@@ -8,7 +8,7 @@ import { Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import type { TeamInvitation, TeamInvitations, TeamInvited } from '#shared/records/team.ts';
 import { inviteMemberRule, type MemberInvitation } from '#shared/rules/organizations.ts';
-import { type InvitationRow, sendAgain, sendLink } from './links.ts';
+import { type InvitationRow, noteOfSending, sendAgain, sendLink } from './links.ts';
 
 export const colleagueRoutes = [
   route('GET', '/organization/invitations', { can: 'member.invite' }, ({ member }): TeamInvitations => {
@@ -40,7 +40,8 @@ async function inviteColleague(member: Member, { email, role }: MemberInvitation
   const earlier = get<InvitationRow>(sql`select * from invitations where ${theirs}`);
   if (earlier) {
     await sendAgain(member, earlier, role);
-    return { invitation: { email }, note: `${email} was invited already, and gets a new link.` };
+    const note = `${email} was invited already, and gets a new link.`;
+    return { invitation: { email }, note, ...noteOfSending(email) };
   }
   const link = await sendLink(member, { email, role, guest: 0, channelIds: [] });
   write(() => {
@@ -51,5 +52,5 @@ async function inviteColleague(member: Member, { email, role }: MemberInvitation
     insert('invitations', { ...invited, ...link, ...by });
     emit({ organizationId }, { type: 'people' });
   });
-  return { invitation: { email } };
+  return { invitation: { email }, ...noteOfSending(email) };
 }

@@ -8,11 +8,11 @@ import { ofOrganization } from '#server/core/records.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { openRoute, route } from '#server/core/routes.ts';
 import { newestInChannel } from '#server/domains/chat/public/guests.ts';
-import type { Guest, GuestInvitation, GuestPreview, Guests } from '#shared/records/guests.ts';
+import type { Guest, GuestInvitation, GuestPreview, Guests, SentInvitation } from '#shared/records/guests.ts';
 import { type NewGuest, newGuestRule } from '#shared/rules/guests.ts';
 import { channelNames, channelsOf } from './channels.ts';
 import { needNotOnTeam } from './colleagues.ts';
-import { type InvitationRow, invitation, invitationOf, sendAgain, sendLink } from './links.ts';
+import { type InvitationRow, invitation, invitationOf, noteOfSending, sendAgain, sendLink } from './links.ts';
 
 export const guestRoutes = [
   route('GET', '/guests', { can: 'varno.manage' }, ({ member }): Guests => {
@@ -27,7 +27,7 @@ export const guestRoutes = [
     { can: 'varno.manage', sees: { invitation } },
     async ({ member, invitation: row }) => {
       await sendAgain(member, row);
-      return shown(row.id);
+      return sent(row.id);
     },
   ),
   openRoute('GET', '/api/v1/guests/preview', (request): GuestPreview => {
@@ -37,7 +37,7 @@ export const guestRoutes = [
 ];
 
 /** Whoever was invited to the same channels already gets the same invitation again. */
-async function inviteGuest(member: Member, { email, history, ...guest }: NewGuest): Promise<GuestInvitation> {
+async function inviteGuest(member: Member, { email, history, ...guest }: NewGuest): Promise<SentInvitation> {
   const { organizationId } = member;
   needNotOnTeam(organizationId, email);
   const channelIds = [...new Set(guest.channelIds)].toSorted();
@@ -53,7 +53,7 @@ async function inviteGuest(member: Member, { email, history, ...guest }: NewGues
   const earlier = findSame();
   if (earlier) {
     await sendAgain(member, earlier);
-    return shown(earlier.id);
+    return sent(earlier.id);
   }
 
   const id = randomUUID();
@@ -67,13 +67,13 @@ async function inviteGuest(member: Member, { email, history, ...guest }: NewGues
       insert('invitedChannels', { invitationId: id, organizationId, ...channel });
     emit({ organizationId }, { type: 'people' });
   });
-  return shown(id);
+  return sent(id);
 }
 
-function shown(id: string): GuestInvitation {
+function sent(id: string): SentInvitation {
   const [row] = invitationsWhere(sql`id = ${id}`);
   if (!row) throw notFound('This invitation is not here any more.');
-  return row;
+  return { ...row, ...noteOfSending(row.email) };
 }
 
 function invitationsWhere(condition: Sql): GuestInvitation[] {

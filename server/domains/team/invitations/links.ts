@@ -9,7 +9,7 @@ import { emit } from '#server/core/live-events.ts';
 import { ofOrganization, recordOf } from '#server/core/records.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { settings } from '#server/core/settings.ts';
-import { sendAppEmail } from '#server/domains/mail/public/app-email.ts';
+import { keepsAppEmails, sendAppEmail } from '#server/domains/mail/public/app-email.ts';
 import { ts } from '#shared/i18n-server/ts.ts';
 import { isLanguage, type Language } from '#shared/languages.ts';
 import type { InvitationPreview } from '#shared/records/guests.ts';
@@ -84,6 +84,14 @@ export async function sendLink(
   });
   return { tokenHash: hashOf(token), expiresAt: fromNow(LASTS_MS) };
 }
+
+/** What its sender has to know of an invitation that does not reach anybody by itself. */
+export const noteOfSending = (email: string): { note?: string } =>
+  keepsAppEmails()
+    ? {
+        note: `This server cannot send emails yet. Whoever runs it finds the invitation for ${email} in its outbox.`,
+      }
+    : {};
 
 /** Their own, where they have an account already, or else that of whoever invites them. */
 function languageFor(email: string, inviterId: string): Language {
