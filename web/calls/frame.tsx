@@ -38,6 +38,11 @@ export const HeldCallBar = during(
   async () => (await import('./minimized/held-call.tsx')).HeldCallBar,
 );
 
+export const LostCallBar = during(
+  ({ lost, parked, phase }) => lost !== null && parked === null && phase === 'idle',
+  async () => (await import('./minimized/lost-call.tsx')).LostCallBar,
+);
+
 export const CallWaiting = during(
   ({ waiting }) => waiting !== null,
   async () => (await import('./ringing/call-waiting.tsx')).CallWaiting,

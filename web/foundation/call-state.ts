@@ -30,6 +30,8 @@ export type CallState = {
   audioBlocked: boolean;
   /** A call on hold. */
   parked: ParkedCall | null;
+  /** The line to it broke, and it may go on without the person. */
+  lost: LostCall | null;
   /** A second one that rings meanwhile. */
   waiting: Call | null;
   /** What went wrong with the last call, until it was shown. */
@@ -83,6 +85,8 @@ export type ParkedCall = {
   speaker?: boolean;
 };
 
+export type LostCall = Pick<ParkedCall, 'callId' | 'title' | 'video'>;
+
 export const PARKED_CALL = 'varno.call.parked';
 const PARKED_FOR_MS = 4 * HOUR_MS;
 const CLOCKS_APART_MS = 60_000;
@@ -123,6 +127,7 @@ export const NO_CALL: CallState = {
   lockScreen: false,
   audioBlocked: false,
   parked: null,
+  lost: null,
   waiting: null,
   error: null,
   endedReason: null,

@@ -1,6 +1,10 @@
 const QUIET_MS = 30_000;
 
-type HeardRequest = RequestInit & { quietMs?: number };
+type HeardRequest = RequestInit & {
+  quietMs?: number;
+  /** Hears how much of it is there, from 0 to 1, where the server tells its size. */
+  onProgress?: (part: number) => void;
+};
 
 /**
  * Files that are shown to several people, and what people without an account fetch. A large file may take its time, as long
@@ -17,7 +21,7 @@ export async function fetchWhole(
 /** The same for whoever takes the content as it comes, or not into memory. It fails in the middle when nothing comes any more. */
 export async function fetchHeard(
   address: string,
-  { signal, quietMs = QUIET_MS, ...request }: HeardRequest = {},
+  { signal, quietMs = QUIET_MS, onProgress, ...request }: HeardRequest = {},
 ): Promise<{ status: number; headers: Headers; content: Response }> {
   const lost = new AbortController();
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -36,9 +40,14 @@ export async function fetchHeard(
   signal?.addEventListener('abort', leave);
   lost.signal.addEventListener('abort', end);
   const { status, headers, body } = await fetch(address, { ...request, signal: lost.signal });
+  const size = Number(headers.get('content-length'));
+  let there = 0;
   const heard = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
     transform: (bytes, rest) => {
       hear();
+      there += bytes.length;
+      // Of packed content only the packed size is known.
+      if (size > 0) onProgress?.(Math.min(1, there / size));
       rest.enqueue(bytes);
     },
     flush: end,

@@ -3,8 +3,9 @@ import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
 import { keptRecord } from '#web/foundation/device/kept-json.ts';
 import { keepInTab, readFromTab } from '#web/foundation/device/tab-storage.ts';
 import { createStore } from '#web/foundation/store.ts';
+import { remember, rememberedFor } from './remembered.ts';
 
-type PresentedFile = Pick<FileInfo, 'id' | 'name' | 'kind'>;
+export type PresentedFile = Pick<FileInfo, 'id' | 'name' | 'kind'>;
 
 type Presented = {
   file: PresentedFile;
@@ -30,10 +31,16 @@ addEventListener('pagehide', () => {
 function leftByReload(): Presented | null {
   const { file, at = 0 } = keptRecord<{ file: PresentedFile; at: number }>(readFromTab(LEFT));
   keepInTab(LEFT, null);
-  if (!file || Date.now() - at > BACK_WITHIN_MS) return null;
-  const saveCopy = async (copy: File) => {
-    const { saveBlob } = await import('#web/files/public/save-blob.ts');
-    await saveBlob(copy, copy.name);
-  };
-  return { file, saveCopy };
+  return file && Date.now() - at <= BACK_WITHIN_MS ? { file, saveCopy: download } : null;
+}
+
+async function download(copy: File): Promise<void> {
+  const { saveBlob } = await import('#web/files/public/save-blob.ts');
+  await saveBlob(copy, copy.name);
+}
+
+/** Leads the presenter back, on whichever device of theirs. */
+export function goOnPresenting(id: string, file: PresentedFile): void {
+  if (rememberedFor(file.id)?.id !== id) remember(file.id, { id, link: null });
+  presented.set({ file, saveCopy: download });
 }

@@ -26,8 +26,10 @@ export const saveState = (id: string, state: PresentationState) =>
 export const sendHeartbeat = (id: string, listeners: number) =>
   apiRequest<PresentationBeat>('POST', `/presentations/${id}/heartbeat`, { listeners });
 
-export const readPeople = (id: string) =>
-  apiRequest<PresentationPeople>('GET', `/presentations/${id}/people`);
+export const readPeople = (id: string, patience?: number) =>
+  apiRequest<PresentationPeople>('GET', `/presentations/${id}/people`, undefined, {
+    ...(patience && { patience }),
+  });
 
 export const invite = (id: string, who: PresentationInvite) =>
   apiRequest<PresentationInvited>('POST', `/presentations/${id}/invite`, who);

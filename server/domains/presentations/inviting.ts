@@ -14,6 +14,7 @@ import {
   presentationNudgeRule,
 } from '#shared/rules/presentations.ts';
 import { ownPresentation, type PresentationRow } from './presentations.ts';
+import { noteHeard } from './states.ts';
 
 const REMINDED_APART_MS = 120_000;
 
@@ -25,6 +26,7 @@ export const invitingRoutes = [
     '/presentations/:presentation/people',
     { sees },
     ({ presentation: { id, organizationId } }): PresentationPeople => {
+      noteHeard(id);
       const invited = all<{ membershipId: string }>(
         sql`select membershipId from presentationInvitations where presentationId = ${id} order by rowid`,
       );

@@ -5,10 +5,12 @@
 import { createHash } from 'node:crypto';
 import { promisify } from 'node:util';
 import { gzip } from 'node:zlib';
+import { nowInMs } from '#server/core/clock.ts';
 import { get, run, sql, whenWritten } from '#server/core/database.ts';
 import { notFound } from '#server/core/refusal.ts';
 import type { PresentationJoin, SibboPresence } from '#shared/records/presentations.ts';
 import type { PresentationState } from '#shared/rules/presentations.ts';
+import { PRESENTER_HEADER } from '#shared/vocabulary/presentations.ts';
 
 type Ready = { etag: string; text: Buffer<ArrayBuffer>; packed: Promise<Buffer<ArrayBuffer>> };
 
@@ -33,7 +35,10 @@ export function keepState(presentationId: string, state: PresentationState): voi
 /** Part of a write: it is over. */
 export function forgetState(presentationId: string): void {
   run(sql`delete from presentationStates where presentationId = ${presentationId}`);
-  whenWritten(() => ready.delete(presentationId));
+  whenWritten(() => {
+    ready.delete(presentationId);
+    heard.delete(presentationId);
+  });
 }
 
 export const OVER = 'This presentation has ended.';
@@ -75,6 +80,25 @@ function readyState(presentationId: string): Ready {
   return made;
 }
 
+type Heard = { at: number; gap: number };
+
+/** When each presenter's page last asked something, and how long after the time before. */
+const heard = new Map<string, Heard>();
+
+/** It asks every two seconds. */
+const SILENT_AFTER_MS = 6000;
+
+export function noteHeard(presentationId: string): void {
+  const at = nowInMs();
+  heard.set(presentationId, { at, gap: at - (heard.get(presentationId)?.at ?? at) });
+}
+
+/** Browsers let pages that nobody looks at ask once a minute, and nothing is wrong then. */
+function isSilent(presentationId: string): boolean {
+  const last = heard.get(presentationId);
+  return last !== undefined && nowInMs() - last.at > Math.max(SILENT_AFTER_MS, 2 * last.gap);
+}
+
 export async function stateAnswer(presentationId: string, request: Request): Promise<Response> {
   const { etag, text, packed } = readyState(presentationId);
   const headers = {
@@ -82,6 +106,7 @@ export async function stateAnswer(presentationId: string, request: Request): Pro
     'cache-control': 'no-cache',
     'content-type': 'application/json',
     vary: 'accept-encoding',
+    ...(isSilent(presentationId) && { [PRESENTER_HEADER]: 'silent' }),
   };
   if (request.headers.get('if-none-match') === etag) return new Response(null, { status: 304, headers });
   if (!request.headers.get('accept-encoding')?.includes('gzip')) return new Response(text, { headers });

@@ -4,6 +4,8 @@ import { useCallStore } from '#web/foundation/call-state.ts';
 import { isNativeApp } from '#web/foundation/host.ts';
 import { isWriting } from '#web/foundation/is-writing.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
+import { isFocusLost } from '#web/foundation/ui/lost-focus.ts';
+import { hasOwnKeys } from '#web/foundation/ui/use-kept-focus.ts';
 import { translate } from '#web/foundation/words.ts';
 import { PhoneIncomingCall } from '../phone/phone-incoming-call.tsx';
 import { calls } from '../store/calls.ts';
@@ -15,8 +17,13 @@ export function IncomingCall() {
   const accept = useRef<HTMLButtonElement>(null);
   const callId = call?.id;
   useEffect(() => {
-    // Whoever types would answer with their next space.
-    if (callId && !isWriting(document.activeElement)) accept.current?.focus();
+    const before = document.activeElement;
+    if (!callId || isWriting(before) || hasOwnKeys(before)) return undefined;
+    // Not at the button: whoever scrolls with the space bar would be on the air.
+    accept.current?.closest<HTMLElement>('[role=alertdialog]')?.focus();
+    return () => {
+      if (isFocusLost() && before instanceof HTMLElement) before.focus({ preventScroll: true });
+    };
   }, [callId]);
   if (!call) return null;
   if (isNativeApp()) return <PhoneIncomingCall call={call} />;

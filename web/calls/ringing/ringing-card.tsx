@@ -28,6 +28,7 @@ export function RingingCard({ label, call, about, children }: RingingCardProps) 
         ref={showOverEverything}
         popover="manual"
         role="alertdialog"
+        tabIndex={-1}
         aria-label={label}
         aria-live="assertive"
         className={style.card}

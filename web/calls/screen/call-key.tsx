@@ -9,11 +9,10 @@ export type CallKeyProps = {
   pressed?: boolean;
   tone?: 'end' | 'accept';
   icon: ReactNode;
-  autoFocus?: boolean;
   onPress: () => void;
 };
 
-export function CallKey({ label, word, pressed, tone, icon, autoFocus, onPress }: CallKeyProps) {
+export function CallKey({ label, word, pressed, tone, icon, onPress }: CallKeyProps) {
   return (
     <button
       type="button"
@@ -21,8 +20,6 @@ export function CallKey({ label, word, pressed, tone, icon, autoFocus, onPress }
       title={label}
       aria-pressed={pressed}
       className={classes(style.key, tone && style[tone])}
-      // oxlint-disable-next-line jsx-a11y/no-autofocus -- whoever is called wants to answer
-      autoFocus={autoFocus}
       onClick={onPress}
     >
       <span>{icon}</span>

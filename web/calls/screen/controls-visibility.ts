@@ -7,6 +7,9 @@ const visible = createStore(true);
 /** `fades`: they go by themselves. `isPinned`: a sheet is open. */
 let state = { isOn: false, fades: false, isPinned: false };
 let timer: ReturnType<typeof setTimeout> | undefined;
+let hiddenAt = 0;
+/** The hand that has just hidden them still moves. */
+const REST_MS = 700;
 
 export const useControlsVisible = (): boolean => useStore(visible);
 
@@ -34,7 +37,13 @@ export function showControls(): void {
 export function hideControls(): void {
   if (!state.isOn || state.isPinned) return;
   clearTimeout(timer);
+  hiddenAt = Date.now();
   visible.set(false);
+}
+
+/** The mouse moves over what is presented. */
+export function showAtMove(): void {
+  if (state.fades && Date.now() - hiddenAt > REST_MS) showControls();
 }
 
 export const toggleControls = (): void => (visible.get() ? hideControls() : showControls());

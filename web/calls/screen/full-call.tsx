@@ -7,7 +7,7 @@ import {
   RectangleVertical,
   SwitchCamera,
 } from 'lucide-react';
-import { useEffect, useId, useRef, useState } from 'react';
+import { type CSSProperties, type PointerEvent, useEffect, useId, useRef, useState } from 'react';
 import type { Call } from '#shared/records/calls.ts';
 import { callAnnouncementText } from '#shared/vocabulary/meetings.ts';
 import { type CallState, useCallStore } from '#web/foundation/call-state.ts';
@@ -35,6 +35,7 @@ import {
   enableAutoHide,
   hideControls,
   pinControls,
+  showAtMove,
   showControls,
   useControlsVisible,
 } from './controls-visibility.ts';
@@ -63,6 +64,7 @@ export function FullCall({ call, sibbo, onMinimize }: FullCallProps) {
   const hasCamera = state.cameraOn || state.people.some(({ cameraOn }) => cameraOn);
   // A board takes its own gestures, so nothing may lie over it.
   const isBoard = isPresenting && call.presenting?.kind === 'board';
+  const isScreen = isPresenting && call.presenting?.kind === 'screen';
   // With the controls would go the word that nobody listens.
   const others = call.people.filter(
     ({ membershipId, state }) => state === 'joined' && membershipId !== call.identity,
@@ -81,6 +83,13 @@ export function FullCall({ call, sibbo, onMinimize }: FullCallProps) {
     setPinned(null);
     setSpeakerView(false);
   };
+  const faces = isPresenting && layout.strip.length > 0 && (!isBoard || hasCamera) && (
+    <div className={style.strip}>
+      {layout.strip.map((tile) => (
+        <CallTile key={tile.identity} tile={tile} avatarSize={44} />
+      ))}
+    </div>
+  );
   const seed = layout.mode === 'solo' ? (layout.main?.identity ?? call.conversationId) : call.id;
   return (
     <Modal
@@ -96,9 +105,11 @@ export function FullCall({ call, sibbo, onMinimize }: FullCallProps) {
           style.call,
           isPresenting && style.presenting,
           isPresenting && !isBoard && style.fading,
+          isScreen && style.shared,
           isHidden && style.quiet,
         )}
         style={callTileColours(seed)}
+        onPointerMove={isPresenting ? followMouse : undefined}
       >
         <h2 id={titleId} className={text.hidden}>
           {translate('Call: {title}', { title: call.title })}
@@ -154,15 +165,12 @@ export function FullCall({ call, sibbo, onMinimize }: FullCallProps) {
         )}
         <HeldCallPanel />
         <CallNotes call={call} state={state} listener={sibbo.status} />
-        <Stage {...{ layout, call, state, wasLarge }} onPin={setPinned} onShowSame={showSame} />
+        <div className={style.room}>
+          <Stage {...{ layout, call, state, wasLarge }} onPin={setPinned} onShowSame={showSame} />
+          {isWide && faces}
+        </div>
         <div className={style.foot}>
-          {isPresenting && layout.strip.length > 0 && (!isBoard || hasCamera) && (
-            <div className={style.strip}>
-              {layout.strip.map((tile) => (
-                <CallTile key={tile.identity} tile={tile} avatarSize={44} />
-              ))}
-            </div>
-          )}
+          {!isWide && faces}
           {output && <SoundOutputPicker output={output} />}
           <CallKeys
             call={call}
@@ -193,6 +201,11 @@ export function FullCall({ call, sibbo, onMinimize }: FullCallProps) {
       </div>
     </Modal>
   );
+}
+
+/** Some browsers also tell of a move when only the page under the mouse has changed. */
+function followMouse({ pointerType, movementX, movementY }: PointerEvent): void {
+  if (pointerType === 'mouse' && (movementX !== 0 || movementY !== 0)) showAtMove();
 }
 
 type View = { speakerView: boolean; pinned: string | null };
@@ -265,6 +278,16 @@ function CallTitle({ call, layout, count: n, state }: CallTitleProps) {
   );
 }
 
+/** As wide as all of them can be with their whole pictures, in the number of columns that suits the window best. */
+function tileWidth(count: number): string {
+  const widths = [1, 2, 3, 4, 5, 6].map((columns) => {
+    const rows = Math.ceil(count / columns);
+    const ofRow = `((100cqb + var(--gap)) / ${rows} - var(--gap)) * var(--shape)`;
+    return `min((100cqi + var(--gap)) / ${columns} - var(--gap), ${ofRow})`;
+  });
+  return `max(${widths.join(', ')})`;
+}
+
 type StageProps = {
   layout: CallLayout;
   call: Call;
@@ -308,7 +331,11 @@ function Stage({ layout, call, state, wasLarge, onPin, onShowSame }: StageProps)
     case 'gallery':
     default:
       return (
-        <div className={style.gallery} data-size={layout.size}>
+        <div
+          className={style.gallery}
+          data-size={layout.size}
+          style={{ '--tile-w': tileWidth(layout.tiles.length) } as CSSProperties}
+        >
           {layout.tiles.map((tile) => (
             <CallTile
               key={tile.identity}

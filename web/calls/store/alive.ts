@@ -1,6 +1,8 @@
 /** Keeps the current call in step with the server, and its media going when the page comes back. */
 import type { Call } from '#shared/records/calls.ts';
+import { wasRefused } from '#web/foundation/api.ts';
 import { callStore } from '#web/foundation/call-state.ts';
+import { untilNextTry } from '#web/foundation/next-try.ts';
 import { beat, readOwnCall, tellClosing } from '../queries.ts';
 import { giveWayToPresenter } from './presenting.ts';
 import { applyCall, change, isCurrent, isInCall, newestPresenting, placeOf, session } from './session.ts';
@@ -52,6 +54,18 @@ export function stopKeepingAlive(): void {
 export async function askSoon(callId: string): Promise<Call | null> {
   const late = new Promise<null>((resolve) => setTimeout(resolve, ANSWER_WITHIN_MS, null));
   return await Promise.race([readOwnCall(placeOf(callId)).catch(() => null), late]);
+}
+
+/**
+ * Waits for as long as the server cannot be reached, which the room outlasts by itself. Answers whether it had to. `isWanted`
+ * says whether anybody still waits for it.
+ */
+export async function waitForLine(callId: string, isWanted: () => boolean): Promise<boolean> {
+  const isReached = () => readOwnCall(placeOf(callId)).then(() => true, wasRefused);
+  for (let hadToWait = false; ; hadToWait = true) {
+    if ((await isReached()) || !isWanted()) return hadToWait;
+    await untilNextTry(0);
+  }
 }
 
 /** Phones and browsers stop sound and picture of pages that nobody sees. */

@@ -14,6 +14,7 @@ import {
   hear,
   idOf,
   keyOf,
+  line,
   media,
   server,
   settle,
@@ -168,6 +169,55 @@ test('a lost connection ends the call, unless the server knows better', async ()
   const before = left();
   await vi.advanceTimersByTimeAsync(60_000);
   expect([before > 2, left() - before]).toEqual([true, 1]);
+});
+
+test('whoever is without a line for half a minute stays in the call', async () => {
+  let packets = 0;
+  let isBroken = false;
+  line.read = () => {
+    if (!isBroken) packets += 9;
+    return { micOn: true, sent: packets, others: 1, received: packets };
+  };
+  await accept('first');
+  await vi.advanceTimersByTimeAsync(10_000);
+  isBroken = server.isDown = true;
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(callStore.get().sound?.stage).toBe('reconnecting');
+  isBroken = server.isDown = false;
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(callStore.get()).toMatchObject({ phase: 'live', sound: null });
+  expect(media).toHaveLength(1);
+
+  // The line is there, and nothing passes all the same: a new connection helps.
+  isBroken = true;
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(media.map(({ isClosed }) => isClosed)).toEqual([true, false]);
+  // Then the others leave, and nobody is left to be heard.
+  line.read = () => ({ micOn: true, sent: null, others: 0, received: null });
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(callStore.get().sound).toBeNull();
+});
+
+test('one press leads back to a call that broke off, as muted as before, for as long as it lasts', async () => {
+  await accept('first');
+  await calls.setMic(false);
+  const breakOff = async () => {
+    server.isDown = true;
+    media.at(-1)?.options.onLost('lost');
+    await vi.advanceTimersByTimeAsync(60_000);
+    server.isDown = false;
+  };
+  await breakOff();
+  expect(shown()[0]).toBe('idle');
+  await calls.rejoinLost();
+  await settle();
+  expect(callStore.get()).toMatchObject({ phase: 'live', micOn: false });
+  expect(media.at(-1)?.sounds).toEqual([]);
+
+  await breakOff();
+  server.known.first = { endedAt: '2027-01-01T10:05:00.000Z', reason: 'hung_up' };
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(callStore.get().lost).toBeNull();
 });
 
 test('a camera that is turned off while the connection is made anew stays off', async () => {

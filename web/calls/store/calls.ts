@@ -42,7 +42,7 @@ import {
   stopPresenting,
   turnPage,
 } from './presenting.ts';
-import { decline, handleEvent, ring, ringNext, watchRinging } from './ringing.ts';
+import { decline, handleEvent, ring, ringNext, watchLost, watchRinging } from './ringing.ts';
 import { applyCall, change, isCurrent, session } from './session.ts';
 import { retrySound } from './sound.ts';
 import { followWithTones } from './tones.ts';
@@ -55,6 +55,7 @@ function afterChange(): void {
   followWithTones();
   watchParked();
   watchRinging();
+  watchLost();
   ringNext();
   talkOnlyHere();
 }
@@ -98,6 +99,12 @@ export const calls = {
   resumeParked,
   swap: resumeParked,
   endParked: () => endParked(),
+  /** Back into the call that broke off, as the person was in it. */
+  rejoinLost: async () => {
+    const { lost } = callStore.get();
+    if (lost) await accept(lost.callId, { video: lost.video });
+  },
+  forgetLost: () => change({ lost: null }),
   answerWaiting,
   declineWaiting,
   merge,

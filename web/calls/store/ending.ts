@@ -1,7 +1,7 @@
 /** The end of a call on this page, whoever brings it about. */
 import type { Word } from '#shared/words.ts';
 import { wasRefused } from '#web/foundation/api.ts';
-import { callStore, NO_CALL } from '#web/foundation/call-state.ts';
+import { type CallState, callStore, NO_CALL } from '#web/foundation/call-state.ts';
 import { untilNextTry } from '#web/foundation/next-try.ts';
 import { type CallPlace, declineCall, leaveCall } from '../queries.ts';
 import { stopKeepingAlive } from './alive.ts';
@@ -31,14 +31,16 @@ export function endCall(
   reason: string | null,
   { tell, hangUp = false, error, phoneKnows = false, hasNext = false }: Ending = {},
 ): void {
-  const { call, phase, parked, waiting, screenOn, lockScreen } = callStore.get();
+  const before = callStore.get();
+  const { call, phase, parked, waiting, screenOn, lockScreen } = before;
   const place = call && { callId: call.id, deviceKey: session.deviceKey };
   if (screenOn) stopPhoneScreen();
   closeMedia();
   if (place) {
     // Nobody here turned it down, so when it rings again somebody means it.
     if (reason !== 'missed') finished.add(place.callId);
-    keepMuted(place.callId, false);
+    // Whoever was only cut off, and comes back, is as they were.
+    if (hangUp) keepMuted(place.callId, false);
     // It is over here, whether the server hears of it or not.
     if (tell === 'decline') declineCall(place.callId).catch(() => {});
     else if (tell) void tellLeft(place, hangUp);
@@ -46,9 +48,18 @@ export function endCall(
   }
   // What could not even begin is told too.
   const endedReason = call || error ? reason : null;
-  callStore.set({ ...NO_CALL, parked, waiting, lockScreen, endedReason, error: error ?? null });
+  const lost = lostAfter(before, reason);
+  callStore.set({ ...NO_CALL, parked, lost, waiting, lockScreen, endedReason, error: error ?? null });
   const wasInCall = phase === 'connecting' || phase === 'live';
   if (wasInCall && !hasNext && reason !== 'moved') setTimeout(() => afterCall.goOn());
+}
+
+/** What one press leads back to: the call that just broke off, or an earlier one. */
+function lostAfter({ call, cameraOn, lost }: CallState, reason: string | null): CallState['lost'] {
+  if (!call) return lost;
+  const { id: callId, title } = call;
+  if (reason === 'lost') return { callId, title, video: cameraOn };
+  return lost?.callId === callId ? null : lost;
 }
 
 /** By then the server has missed the beats. */

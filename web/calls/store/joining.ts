@@ -8,7 +8,7 @@ import { keepOnDevice } from '#web/foundation/device/device-storage.ts';
 import { finishRecordings } from '#web/foundation/dictation/record-sound.ts';
 import { sleep } from '#web/foundation/sleep.ts';
 import { joinCall, postCall, readCall, readOwnCall, workIn } from '../queries.ts';
-import { askSoon, keepAlive } from './alive.ts';
+import { askSoon, keepAlive, waitForLine } from './alive.ts';
 import { isMutedIn, keepMuted } from './choices.ts';
 import { endCall, tellLeft } from './ending.ts';
 import { watchHeat } from './heat.ts';
@@ -215,7 +215,7 @@ async function lose(callId: string, why: 'moved' | 'ended' | 'lost'): Promise<vo
 
 const COME_BACK_AFTER_MS = [0, 2000, 5000];
 
-/** Phones change their network as people walk, and the call goes on. */
+/** Lines break again and again as people walk or ride, and the call goes on. */
 async function comeBack(callId: string): Promise<void> {
   const before = session.media;
   for (const wait of COME_BACK_AFTER_MS) {
@@ -245,23 +245,26 @@ export async function checkWhetherGone(callId: string, roomFinished: boolean): P
   else endCall('lost', { tell: 'leave', error: NOT_CONNECTED });
 }
 
-/** For sound that does not pass: whoever carries it connects anew. */
-export async function repair(callId: string): Promise<void> {
+/**
+ * For sound that does not pass: whoever carries it connects anew. Answers false where the line itself was broken: once it is back,
+ * so is the room, and closed before then it could not be joined again.
+ */
+export async function repair(callId: string): Promise<boolean> {
   if (session.isNative) {
     await phoneCalls()
       ?.reconnectAudio?.()
       .catch(() => {});
     await sleep(RECONNECTED_MS);
-    return;
+    return true;
   }
   const before = session.media;
-  if (!before) return;
+  if (!before) return true;
+  const isWanted = () => session.media === before && isStillIn(callId);
+  const wasBroken = await waitForLine(callId, isWanted);
+  if (wasBroken || !isWanted()) return !wasBroken;
   before.close();
-  try {
-    await connectAnew(callId);
-  } catch {
-    if (session.media === before) await checkWhetherGone(callId, false);
-  }
+  await comeBack(callId);
+  return true;
 }
 
 const RECONNECTED_MS = 1500;

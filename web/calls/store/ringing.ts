@@ -1,6 +1,7 @@
 /** Calls that ring for the person, one after the other, and what the server tells of them. */
 import type { Call } from '#shared/records/calls.ts';
 import type { LiveEvent } from '#shared/records/live-events.ts';
+import { wasRefused } from '#web/foundation/api.ts';
 import { callStore } from '#web/foundation/call-state.ts';
 import { nativeHost } from '#web/foundation/host.ts';
 import { declineCall, readCall, readOwnCall } from '../queries.ts';
@@ -119,6 +120,20 @@ export const watchRinging = lookWhile(
     if (phase === 'incoming' && call) void lookAtCurrent(call.id);
   },
 );
+
+/** The call that broke off goes on for as long as somebody talks there. */
+export const watchLost = lookWhile(
+  () => callStore.get().lost !== null,
+  LOOK_EVERY_MS,
+  () => void lookAtLost(),
+);
+
+async function lookAtLost(): Promise<void> {
+  const { lost } = callStore.get();
+  if (!lost) return;
+  const isOver = await readCall(lost.callId).then(({ endedAt }) => endedAt !== null, wasRefused);
+  if (isOver && callStore.get().lost === lost) change({ lost: null });
+}
 
 export function decline(callId = callStore.get().call?.id, { phoneKnows = false } = {}): void {
   const { waiting, phase } = callStore.get();

@@ -17,13 +17,22 @@ export function soundVerdict(before: SoundStats | null, now: SoundStats | null):
 const hasGrown = (before: number | null, now: number | null): boolean | null =>
   before === null || now === null || now < before ? null : now > before;
 
+/** Nobody speaks who could be heard, and nobody hears the person: nothing is wrong with the sound. */
+const isQuiet = (stats: SoundStats | null) => stats?.others === 0 && stats.sent === null;
+
+type Hearer = {
+  onVerdict: (verdict: SoundVerdict, stats: SoundStats) => void;
+  /** For a while there has been nothing to judge. */
+  onQuiet: () => void;
+};
+
 /**
  * Reads every few seconds, and tells each verdict that is another one than the last. Returns what ends it; a reading on its
  * way then tells nothing.
  */
 export function checkSound(
   read: () => Promise<SoundStats | null>,
-  onVerdict: (verdict: SoundVerdict, stats: SoundStats) => void,
+  { onVerdict, onQuiet }: Hearer,
 ): () => void {
   let last: SoundStats | null = null;
   let wasGood: boolean | null = null;
@@ -32,6 +41,7 @@ export function checkSound(
     const stats = await read().catch(() => null);
     if (isStopped) return;
     const verdict = soundVerdict(last, stats);
+    if (isQuiet(last) && isQuiet(stats)) onQuiet();
     last = stats;
     if (!verdict || !stats) return;
     const isGood = verdict.sent && verdict.heard;

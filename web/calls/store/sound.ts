@@ -12,8 +12,10 @@ let stop = () => {};
 /** Repairs since it last was well, and in which call. */
 let repairs = { callId: '', count: 0 };
 
-/** `repair` connects the room anew. */
-export function checkSoundOf(callId: string, repair: () => Promise<void>): void {
+/** Connects the room anew. Answers false where it was the line that was broken, and has come back. */
+type Repair = () => Promise<boolean>;
+
+export function checkSoundOf(callId: string, repair: Repair): void {
   stop();
   if (repairs.callId !== callId) repairs = { callId, count: 0 };
   const judge = (verdict: SoundVerdict, { micOn, others, session: sound }: PhoneSoundStats) => {
@@ -42,7 +44,10 @@ export function checkSoundOf(callId: string, repair: () => Promise<void>): void 
     } else change({ sound: { ...verdict, stage: 'still' } });
   };
   const read = () => (session.isNative ? phoneCalls()?.soundStats?.() : session.media?.soundStats());
-  stop = checkSound(async () => (await read()) ?? null, judge);
+  const onQuiet = () => {
+    if (callStore.get().sound) change({ sound: null });
+  };
+  stop = checkSound(async () => (await read()) ?? null, { onVerdict: judge, onQuiet });
 }
 
 export function stopCheckingSound(): void {
@@ -50,14 +55,15 @@ export function stopCheckingSound(): void {
   stop = () => {};
 }
 
-async function repairSound(callId: string, repair: () => Promise<void>): Promise<void> {
+async function repairSound(callId: string, repair: Repair): Promise<void> {
   stopCheckingSound();
-  await repair();
+  // Nothing has been tried yet that would not help a second time.
+  if (!(await repair())) repairs.count = 0;
   if (isStillIn(callId)) checkSoundOf(callId, repair);
 }
 
 /** The person asks for another try. */
-export async function retrySound(repair: () => Promise<void>): Promise<void> {
+export async function retrySound(repair: Repair): Promise<void> {
   const { sound, call } = callStore.get();
   if (sound?.stage !== 'still' || !call || !isStillIn(call.id)) return;
   change({ sound: { ...sound, stage: 'reconnecting' } });

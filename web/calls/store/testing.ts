@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, vi } from 'vitest';
 import type { Call, CallMember } from '#shared/records/calls.ts';
 import { callStore, NO_CALL } from '#web/foundation/call-state.ts';
-import type { CallMediaOptions } from '../media/call-media.ts';
+import type { CallMediaOptions, SoundStats } from '../media/call-media.ts';
 import { calls } from './calls.ts';
 import { finished } from './session.ts';
 
@@ -15,6 +15,9 @@ export const media: {
   isClosed: boolean;
   options: CallMediaOptions;
 }[] = [];
+
+/** What passes over it. */
+export const line = { read: (): SoundStats | null => null };
 
 /** In place of `call-media.ts`. */
 export async function connectCall(options: CallMediaOptions) {
@@ -35,7 +38,7 @@ export async function connectCall(options: CallMediaOptions) {
     setHeatStep: async (step: number) => void its.heat.push(step),
     setScreenShare: async () => {},
     sendData: () => {},
-    soundStats: async () => null,
+    soundStats: async () => line.read(),
     videoFacts: async () => null,
     revive: async () => {},
     close: () => {
@@ -137,6 +140,7 @@ export function withoutCalls(): void {
       hasLiveKit: false,
     });
     media.length = 0;
+    line.read = () => null;
     finished.clear();
     localStorage.clear();
     callStore.set(NO_CALL);

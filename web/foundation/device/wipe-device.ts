@@ -37,7 +37,7 @@ export function wipeDevice(): void {
   (globalThis as Partial<typeof globalThis>).indexedDB?.deleteDatabase(RECORDINGS);
   // The key to a call on hold, too.
   keepOnDevice(PARKED_CALL, null);
-  callStore.set((state) => ({ ...state, parked: null }));
+  callStore.set((state) => ({ ...state, parked: null, lost: null }));
   for (const key of keysOnDevice()) {
     if (OF_A_PERSON.some((beginning) => key.startsWith(beginning))) keepOnDevice(key, null);
   }

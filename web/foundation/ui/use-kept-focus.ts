@@ -1,5 +1,11 @@
 import { type RefObject, useEffect } from 'react';
 
+const OWN_KEYS = 'data-own-keys';
+
+/** Whoever works there, such as a presenter, goes on with their keys whatever else comes up. */
+export const hasOwnKeys = (element: Element | null): boolean =>
+  element !== null && element.closest(`[${OWN_KEYS}]`) !== null;
+
 /**
  * For a dialog with keys of its own: they work at once, and go on working when what had the focus is gone or rests, as buttons
  * do that are busy. `content` can have the focus itself.
@@ -7,6 +13,7 @@ import { type RefObject, useEffect } from 'react';
 export function useKeptFocus(content: RefObject<HTMLElement | null>): void {
   useEffect(() => {
     const listening = new AbortController();
+    content.current?.setAttribute(OWN_KEYS, '');
     content.current?.focus({ preventScroll: true });
     function takeKey(event: KeyboardEvent) {
       const { current } = content;

@@ -1,7 +1,7 @@
 /** Who follows, and what goes between them and the presenter: hands, voices, words, and the slides to take along. */
 import type { NamedPerson } from '#shared/records/people.ts';
 import { presenterIdentity } from '#shared/vocabulary/presentations.ts';
-import { ApiError } from '#web/foundation/api.ts';
+import { ApiError, wasRefused } from '#web/foundation/api.ts';
 import { unsentStore } from '#web/foundation/device/unsent.ts';
 import { createStore, type Readable, type Store } from '#web/foundation/store.ts';
 import type { useToast } from '#web/foundation/ui/toasts.tsx';
@@ -33,6 +33,8 @@ type AudienceOptions = {
   say: ReturnType<typeof useToast>;
 };
 
+/** Whoever presents has to know soon that nobody sees their next slide. */
+const ANSWER_WITHIN_MS = 4000;
 const NUDGED_MS = 120_000;
 const NO_WORDS = { text: '' };
 
@@ -112,11 +114,17 @@ export function createAudience({ idOf, say }: AudienceOptions) {
       for (const timer of timers) clearTimeout(timer);
     },
 
-    loadPeople: async (): Promise<void> => {
+    /** Answers whether the server could be reached. What fails is asked again soon. */
+    loadPeople: async (): Promise<boolean> => {
       const id = idOf();
-      // What fails is asked again soon.
-      const answer = id && (await readPeople(id).catch(() => null));
-      if (answer && !isReleased) change({ people: answer.people });
+      if (!id) return true;
+      try {
+        const { people } = await readPeople(id, ANSWER_WITHIN_MS);
+        if (!isReleased) change({ people });
+        return true;
+      } catch (error) {
+        return wasRefused(error);
+      }
     },
     /** Reminds somebody who has not come. */
     nudge: async ({ membershipId, name }: NamedPerson): Promise<void> => {

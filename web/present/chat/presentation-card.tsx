@@ -12,10 +12,12 @@ import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { followed } from '../followed.ts';
 import type { Handover } from '../handover.ts';
+import { goOnPresenting } from '../presented.ts';
 import { becomeViewer } from '../queries.ts';
 
 /** Somebody presents, and asks whoever reads this to follow. */
-export function PresentationCardView({ message, card: { id, live, title } }: CardProps<PresentationCard>) {
+export function PresentationCardView({ message, card: about }: CardProps<PresentationCard>) {
+  const { id, live, title, file } = about;
   const navigate = useNavigate();
   const joining = useMutation({
     mutationFn: () => becomeViewer(id),
@@ -56,7 +58,12 @@ export function PresentationCardView({ message, card: { id, live, title } }: Car
             : translate('Could not join. Try again.')}
         </Notice>
       )}
-      {isLive && (
+      {isLive && file && (
+        <Button size="sm" onClick={() => goOnPresenting(id, file)}>
+          {translate('Go on presenting')}
+        </Button>
+      )}
+      {isLive && !file && (
         <Button size="sm" busy={joining.isPending} onClick={() => joining.mutate()}>
           {translate('Join presentation')}
         </Button>

@@ -127,23 +127,29 @@ function Heading({ follower, title, back }: HeadingProps) {
   );
 }
 
+const brokenLine = (cutOff: NonNullable<Following['cutOff']>): string =>
+  cutOff === 'here'
+    ? translate('No connection. The slides go on once it is back.')
+    : translate('Waiting for the presenter to come back.');
+
 type StageProps = { follower: Follower; slides: Slides; isBare: boolean };
 
 function Stage({ follower, slides: { join, doc }, isBare }: StageProps) {
-  const { state, laser, sibbo, missedSince, toast, mayNowSpeak } = useStore(follower.following);
+  const { state, laser, sibbo, missedSince, toast, mayNowSpeak, cutOff } = useStore(follower.following);
   const news = mayNowSpeak
     ? state.openMic
       ? translate('Anyone can unmute: tap Speak to talk.')
       : translate('You can speak now')
     : null;
+  const shown = cutOff ? brokenLine(cutOff) : (toast ?? news);
   return (
     <div className={style.stage}>
       <AudienceView doc={doc} state={state} laser={laser} title={join.title} fullscreenButton={false} />
       {sibbo && <SibboNotice state={sibbo} />}
       {missedSince !== null && <PresenterAway since={missedSince} onLeave={follower.leave} />}
-      {!isBare && (
+      {(!isBare || cutOff) && (
         <div role="status" className={style.toasts}>
-          {(toast ?? news) && <p>{toast ?? news}</p>}
+          {shown && <p>{shown}</p>}
         </div>
       )}
     </div>

@@ -9,7 +9,7 @@ import {
   type PresentationState,
   presentationFollower,
 } from '#shared/vocabulary/presentation-model.ts';
-import { presenterIdentity } from '#shared/vocabulary/presentations.ts';
+import { PRESENTER_HEADER, presenterIdentity } from '#shared/vocabulary/presentations.ts';
 import type { PdfPages } from '#web/files/public/pages/pdf.ts';
 import { fetchWhole, jsonOf } from '#web/foundation/fetch-whole.ts';
 import { createStore, type Readable } from '#web/foundation/store.ts';
@@ -39,6 +39,8 @@ export type Following = {
   sound: 'live' | 'none' | 'busy' | 'stopped';
   /** The presenter allowed it to this page alone. */
   mayDownload: boolean;
+  /** Whose line is broken: this page's own, or the presenter's. */
+  cutOff: 'here' | 'there' | null;
   /** How it ended. */
   over: 'ended' | 'left' | null;
 } & Live;
@@ -86,6 +88,7 @@ export function createFollower(join: PresentationJoin) {
     sibbo: join.sibbo ?? null,
     sound: 'live',
     mayDownload: false,
+    cutOff: null,
     over: null,
   });
   const chat = createStore<MeetingChat>({ lines: [], unread: 0 });
@@ -127,14 +130,16 @@ export function createFollower(join: PresentationJoin) {
     if (mayDownload && asksForSlides) room?.setWantsCopy(false).catch(() => {});
   }
 
-  async function ask(): Promise<void> {
+  /** Answers whether the server hears nothing from the presenter, either. */
+  async function ask(): Promise<Following['cutOff']> {
     const before = heard;
     const headers: Record<string, string> = known === null ? {} : { 'if-none-match': known };
     const answer = await fetchWhole(join.stateUrl, { headers, signal, quietMs: ANSWER_WITHIN_MS });
-    if (signal.aborted) return;
+    if (signal.aborted) return null;
     if (answer.status === 404) end('ended');
+    const cutOff = answer.headers.get(PRESENTER_HEADER) === 'silent' ? 'there' : null;
     // What came through the room meanwhile is newer.
-    if (answer.status !== 200 || heard !== before) return;
+    if (answer.status !== 200 || heard !== before) return cutOff;
     const { sibbo = null, ...state } = jsonOf<FollowedState>(answer.bytes);
     const etag = answer.headers.get('etag');
     const { missedSince } = following.get();
@@ -146,6 +151,14 @@ export function createFollower(join: PresentationJoin) {
       sibbo,
       ...(isThere && { missedSince: null, sound: 'stopped' }),
     });
+    return cutOff;
+  }
+
+  function noteLine(cutOff: Following['cutOff']): void {
+    const { cutOff: before, missedSince } = following.get();
+    if (cutOff === before) return;
+    change({ cutOff });
+    if (cutOff === null && missedSince === null) say(translate('The connection is back.'));
   }
 
   async function askAgainAndAgain(): Promise<void> {
@@ -161,7 +174,9 @@ export function createFollower(join: PresentationJoin) {
       const isAhead = isReached && heard !== heardBefore;
       heardBefore = heard;
       // What does not come comes the next time.
-      if (!isInTouch && !isAhead) await ask().catch(() => {});
+      const cutOff = isInTouch || isAhead ? null : await ask().catch(() => 'here' as const);
+      if (signal.aborted) return;
+      noteLine(cutOff);
     }
   }
 

@@ -37,15 +37,16 @@ export async function askWhatItIs(key: string, signal: AbortSignal): Promise<Gue
   }
 }
 
-/** `ready`: a member who comes from a card in chat is in already. */
+/** `ready`: a member who comes from a card in chat is in already. `onProgress`: how much of the slides is there, from 0 to 1. */
 export async function enter(
   key: string,
   name: string,
-  ready?: PresentationJoin,
+  ready: PresentationJoin | undefined,
+  onProgress: (part: number) => void,
 ): Promise<GuestStep | Problem> {
   try {
     const join = ready ?? (await askToJoin(key, name));
-    return 'title' in join ? await openSlides(join) : join;
+    return 'title' in join ? await openSlides(join, onProgress) : join;
   } catch {
     return { problem: translate('Could not join. Check your connection and try again.') };
   }
@@ -87,8 +88,11 @@ function messageIn(bytes: ArrayBuffer): string {
   }
 }
 
-async function openSlides(join: PresentationJoin): Promise<GuestStep | Problem> {
-  const { status, bytes } = await fetchWhole(join.fileUrl);
+async function openSlides(
+  join: PresentationJoin,
+  onProgress: (part: number) => void,
+): Promise<GuestStep | Problem> {
+  const { status, bytes } = await fetchWhole(join.fileUrl, { onProgress });
   if (status === 404) return ENDED;
   if (status !== 200) return { problem: translate('The slides could not be opened. Try again.') };
   const { openPdfPages } = await import('#web/files/public/pages/pdf.ts');

@@ -127,12 +127,18 @@ export function Presentation({ linkKey, handover, onHandover }: PresentationProp
   }
 }
 
-type Joining = { isRunning: boolean; problem: string | null };
+type Joining = {
+  isRunning: boolean;
+  problem: string | null;
+  /** How much of the slides is there, from 0 to 1. */
+  part: number;
+};
+const AT_REST: Joining = { isRunning: false, problem: null, part: 0 };
 type Join = (name: string, ready?: PresentationJoin) => void;
 
 /** One at a time. What comes after they have left the page is let go. */
 function useJoining(linkKey: string, onStep: (next: GuestStep, name: string) => void) {
-  const [joining, setJoining] = useState<Joining>({ isRunning: false, problem: null });
+  const [joining, setJoining] = useState<Joining>(AT_REST);
   const isRunning = useRef(false);
   const isHere = useRef(true);
   useEffect(() => {
@@ -144,14 +150,17 @@ function useJoining(linkKey: string, onStep: (next: GuestStep, name: string) => 
   const come = async (name: string, ready?: PresentationJoin) => {
     if (isRunning.current || name === '') return;
     isRunning.current = true;
-    setJoining({ isRunning: true, problem: null });
-    const answer = await enter(linkKey, name, ready);
+    setJoining({ ...AT_REST, isRunning: true });
+    const answer = await enter(linkKey, name, ready, (part) => {
+      // A step that one sees, and not each packet.
+      setJoining((now) => (part - now.part < 0.01 ? now : { ...now, part }));
+    });
     isRunning.current = false;
     if (!isHere.current) {
       if ('step' in answer && answer.step === 'follow') answer.slides.doc.destroy();
       return;
     }
-    setJoining({ isRunning: false, problem: 'problem' in answer ? answer.problem : null });
+    setJoining({ ...AT_REST, problem: 'problem' in answer ? answer.problem : null });
     if ('step' in answer) onStep(answer, name);
   };
   const join: Join = (name, ready) => void come(name, ready);
@@ -182,7 +191,13 @@ type NameStepProps = {
   children: ReactNode;
 };
 
-function NameStep({ info, handover, joining: { isRunning, problem }, onJoin, children }: NameStepProps) {
+function NameStep({
+  info,
+  handover,
+  joining: { isRunning, problem, part },
+  onJoin,
+  children,
+}: NameStepProps) {
   const [name, setName] = useState(handover?.name ?? '');
   const submit = (event: SubmitEvent) => {
     event.preventDefault();
@@ -212,8 +227,20 @@ function NameStep({ info, handover, joining: { isRunning, problem }, onJoin, chi
           </form>
         </>
       )}
+      {isRunning && part > 0 && <SlidesOnTheirWay part={part} />}
       {children}
     </AuthCard>
+  );
+}
+
+/** Large files take a while on a phone's line. */
+function SlidesOnTheirWay({ part }: { part: number }) {
+  const what = translate('Loading the slides');
+  return (
+    <p className={joinForm.coming}>
+      <progress aria-label={what} value={part} />
+      {translate('{what}… {percent}%', { what, percent: Math.floor(100 * part) })}
+    </p>
   );
 }
 

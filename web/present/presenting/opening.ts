@@ -11,7 +11,7 @@ import { UserError } from '#web/foundation/ui/errors.ts';
 import { waitOrAbort } from '#web/foundation/wait-or-abort.ts';
 import { translate } from '#web/foundation/words.ts';
 import { prepareSlides, readPresentation, slidesUrl, startPresentation } from '../queries.ts';
-import { remember, rememberedFor } from './remembered.ts';
+import { remember, rememberedFor } from '../remembered.ts';
 
 export type PresentedFile = Pick<FileInfo, 'id' | 'name' | 'kind'>;
 

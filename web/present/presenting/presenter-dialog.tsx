@@ -12,7 +12,7 @@ import { useAction } from '#web/foundation/ui/use-action.ts';
 import { useKeptFocus } from '#web/foundation/ui/use-kept-focus.ts';
 import { translate } from '#web/foundation/words.ts';
 import { SibboNotice } from '#web/meetings/public/sibbo-notice.tsx';
-import { ChatBox } from '../audience/chat-box.tsx';
+import { ChatBox, UnseenLine } from '../audience/chat-box.tsx';
 import { MarkedSlidesBox } from '../audience/marked-slides-box.tsx';
 import { PeopleBox } from '../audience/people-box.tsx';
 import { type PresentedSibbo, usePresentedSibbo } from '../audience/use-sibbo.ts';
@@ -238,6 +238,7 @@ function Side({ session, doc, file }: SideProps) {
         {presentationId !== undefined && isJoined && <ChatBox session={session} />}
         {presentationId !== undefined && <MarkedSlidesBox session={session} />}
       </div>
+      <UnseenLine session={session} />
     </aside>
   );
 }

@@ -7,9 +7,9 @@ import {
 } from '#shared/vocabulary/presentation-model.ts';
 import { ApiError } from '#web/foundation/api.ts';
 import * as queries from '../queries.ts';
+import { remember, rememberedFor } from '../remembered.ts';
 import type { PresentedFile } from './opening.ts';
 import { openPresenterSession } from './presenter-session.ts';
-import { remember, rememberedFor } from './remembered.ts';
 
 vi.mock('../queries.ts');
 vi.mock('#web/foundation/fetch-whole.ts', () => ({

@@ -20,11 +20,11 @@ import { createAudience } from '../audience/audience.ts';
 import { createOpenMic } from '../audience/open-mic.ts';
 import { openPresentationChannel } from '../display-channel.ts';
 import { endForEveryone } from '../queries.ts';
+import { remember } from '../remembered.ts';
 import { showOnPhoneDisplay } from '../second-screen/phone-display.ts';
 import { createChanges } from './changes.ts';
 import { isOver, keepOnServer } from './on-server.ts';
 import { openSlides, type PresentedFile, resumeOrStart, whereItWas } from './opening.ts';
-import { remember } from './remembered.ts';
 import { createTelling } from './telling.ts';
 
 export type Presenting = {
@@ -45,6 +45,8 @@ export type Presenting = {
   notes: readonly string[];
   room: 'none' | 'joined' | 'lost';
   listeners: number;
+  /** The server cannot be reached: nobody sees what changes until the line is back. */
+  isCutOff: boolean;
   /** Why it ended without its presenter, such as while their computer slept. What they drew is only here any more. */
   endedBecause: string | null;
   /** Other windows of this browser find the presentation by it. */
@@ -62,7 +64,8 @@ type SessionOptions = {
 export type PresenterSession = ReturnType<typeof openPresenterSession>;
 
 const HEARTBEAT_EVERY_MS = 30_000;
-const PEOPLE_EVERY_MS = 60_000;
+/** Who was invited, and whether the line holds. */
+const LOOK_EVERY_MS = 2000;
 const STATE_EVERY_MS = 10_000;
 /** A window that opens has to load the slides first. */
 const WINDOW_OPENS_MS = [800, 2000, 4000];
@@ -83,6 +86,7 @@ export function openPresenterSession(file: PresentedFile, { onOver, say }: Sessi
     notes: [],
     room: 'none',
     listeners: 0,
+    isCutOff: false,
     endedBecause: null,
     key: null,
     isOnPhoneDisplay: false,
@@ -184,6 +188,19 @@ export function openPresenterSession(file: PresentedFile, { onOver, say }: Sessi
     }
   }
 
+  let isLooking = false;
+  async function look(): Promise<void> {
+    if (isLooking) return;
+    isLooking = true;
+    const isCutOff = !(await audience.loadPeople());
+    isLooking = false;
+    if (signal.aborted || isCutOff === store.get().isCutOff) return;
+    change({ isCutOff });
+    if (isCutOff) return;
+    saver.now();
+    say(translate('The connection is back.'));
+  }
+
   function fail(error: unknown): void {
     if (signal.aborted) return;
     const isWritten = error instanceof ApiError || error instanceof UserError;
@@ -233,8 +250,8 @@ export function openPresenterSession(file: PresentedFile, { onOver, say }: Sessi
     if (presentation) {
       // What was allowed before is not any more.
       if (begun.isResumed) saver.now();
-      void audience.loadPeople();
-      every(PEOPLE_EVERY_MS, () => void audience.loadPeople());
+      void look();
+      every(LOOK_EVERY_MS, () => void look());
       every(HEARTBEAT_EVERY_MS, beat);
     }
     every(STATE_EVERY_MS, telling.repeatState);

@@ -26,6 +26,8 @@ export function TopBar({ session, sibbo, name, labelId, onClose, onEnd }: TopBar
   const since = useStorePart(session.store, ({ since }) => since);
   const hasLive = useStorePart(session.store, ({ presentation }) => Boolean(presentation?.live));
   const n = useStorePart(session.store, ({ listeners }) => listeners);
+  const isCutOff = useStorePart(session.store, ({ isCutOff }) => isCutOff);
+  const isLost = useStorePart(session.store, ({ room }) => room === 'lost');
   return (
     <header className={style.bar}>
       <h2 id={labelId} className={text.clip} title={name}>
@@ -37,7 +39,15 @@ export function TopBar({ session, sibbo, name, labelId, onClose, onEnd }: TopBar
       {isPresenting && (
         <p className={style.facts}>
           <Times since={since} />
-          {hasLive && <span role="status">{translate('{n} listening', { n: formatNumber(n) })}</span>}
+          {(hasLive || isCutOff) && (
+            <span role="status" className={isCutOff ? style.cutOff : undefined}>
+              {isCutOff
+                ? translate('No connection. Others still see the last slide.')
+                : isLost
+                  ? translate('Sound has stopped. The slides still follow.')
+                  : translate('{n} listening', { n: formatNumber(n) })}
+            </span>
+          )}
         </p>
       )}
       <div className={style.actions}>

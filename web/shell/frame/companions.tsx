@@ -1,5 +1,5 @@
 import { type ComponentType, useEffect } from 'react';
-import { CallScreen, CallWaiting, HeldCallBar, IncomingCall } from '#web/calls/frame.tsx';
+import { CallScreen, CallWaiting, HeldCallBar, IncomingCall, LostCallBar } from '#web/calls/frame.tsx';
 import { useRememberRecentConversations } from '#web/chat/data/recent-conversations.ts';
 import { UnsentMessages } from '#web/chat/data/unsent-messages.tsx';
 import { CrmHostBridge } from '#web/crm/frame.tsx';
@@ -34,6 +34,7 @@ const COMPANIONS = {
   IncomingCall,
   CallWaiting,
   HeldCallBar,
+  LostCallBar,
   MeetingRecorderDialog,
   CallTextSheet,
   UnsentMessages,

@@ -1,4 +1,5 @@
 import type { PresentationState } from '../rules/presentations.ts';
+import type { FileInfo } from './files.ts';
 import type { NamedPerson } from './people.ts';
 
 /** How a page reaches the room of a presentation: see `joinRoom`. */
@@ -57,7 +58,13 @@ export type SibboPresence = 'live' | 'paused';
 export type PresentationViewer = { key: string; name: string; join: PresentationJoin };
 
 /** A presentation on the message that invites to it. */
-export type PresentationCard = { id: string; live: boolean; title: string };
+export type PresentationCard = {
+  id: string;
+  live: boolean;
+  title: string;
+  /** For whoever presents it: they go on with it. */
+  file?: Pick<FileInfo, 'id' | 'name' | 'kind'>;
+};
 
 declare module './chat.ts' {
   interface MessageCards {

@@ -44,3 +44,6 @@ export const sibboNoticeSounds = {
   call: '/sounds/sibbo-call-announcement.wav',
   presentation: '/sounds/sibbo-presentation-announcement.wav',
 } as const;
+
+/** On each answer to those who follow: `silent` while the server hears nothing from the presenter's page. */
+export const PRESENTER_HEADER = 'x-varno-presenter';
