@@ -6,12 +6,16 @@ import { settings } from '../settings.ts';
  * preview of the website's chat comes from this server's public address, which is not the one of the desktop app's pages.
  */
 export const pageSources = (): PageSources => ({
-  // Pages of a call also ask LiveKit why it turned them away.
-  connect: originsAmong([
-    settings.gifs.api,
-    settings.liveKit.url.replace(/^http/, 'ws'),
-    settings.liveKit.url.replace(/^ws/, 'http'),
-  ]),
+  connect: originsAmong([settings.gifs.api, ...mediaServers(settings.liveKit.url)]),
   pictures: originsAmong(settings.gifs.hosts),
   frames: originsAmong([settings.url]),
 });
+
+/** LiveKit's own service sends pages on to a server near them, such as `name.region.production.livekit.cloud`. */
+const CLOUD = /^(\w+):\/\/[^/]+(\.livekit\.(?:cloud|run))$/;
+
+/** Pages of a call also ask over HTTP which servers there are, and why one turned them away. */
+export function mediaServers(url: string): string[] {
+  const near = CLOUD.test(url) ? [url.replace(CLOUD, '$1://*$2')] : [];
+  return [url, ...near].flatMap((one) => [one.replace(/^http/, 'ws'), one.replace(/^ws/, 'http')]);
+}

@@ -1,7 +1,10 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query';
 import { render, screen } from '@testing-library/react';
 import { useRef } from 'react';
 import { beforeEach, expect, test } from 'vitest';
+import type { Me } from '#shared/records/me.ts';
 import { callStore, NO_CALL } from '#web/foundation/call-state.ts';
+import { MeProvider } from '#web/foundation/me.tsx';
 import { useKeptFocus } from '#web/foundation/ui/use-kept-focus.ts';
 import { callOf } from '../store/testing.ts';
 import { IncomingCall } from './incoming-call.tsx';
@@ -18,11 +21,20 @@ function Slides() {
   );
 }
 
+const ring = () =>
+  render(
+    <QueryClientProvider client={new QueryClient()}>
+      <MeProvider me={{ organization: { id: 'o1' } } as Me} refresh={async () => {}}>
+        <IncomingCall />
+      </MeProvider>
+    </QueryClientProvider>,
+  );
+
 test('no key that was meant for the page answers a call', () => {
   const page = render(<button type="button">A list</button>);
   const list = screen.getByRole('button', { name: 'A list' });
   list.focus();
-  const call = render(<IncomingCall />);
+  const call = ring();
   const card = screen.getByRole('alertdialog');
   expect(document.activeElement).toBe(card);
   expect(card.querySelector('button')?.textContent).toBe('Accept');
@@ -34,6 +46,6 @@ test('no key that was meant for the page answers a call', () => {
   render(<Slides />);
   const next = screen.getByRole('button', { name: 'Next' });
   next.focus();
-  render(<IncomingCall />);
+  ring();
   expect(document.activeElement).toBe(next);
 });

@@ -42,7 +42,7 @@ export function TopBar({ session, sibbo, name, labelId, onClose, onEnd }: TopBar
           {(hasLive || isCutOff) && (
             <span role="status" className={isCutOff ? style.cutOff : undefined}>
               {isCutOff
-                ? translate('No connection. Others still see the last slide.')
+                ? translate('No connection. Reconnecting…')
                 : isLost
                   ? translate('Sound has stopped. The slides still follow.')
                   : translate('{n} listening', { n: formatNumber(n) })}
