@@ -285,7 +285,7 @@ function tileWidth(count: number): string {
     const ofRow = `((100cqb + var(--gap)) / ${rows} - var(--gap)) * var(--shape)`;
     return `min((100cqi + var(--gap)) / ${columns} - var(--gap), ${ofRow})`;
   });
-  return `max(${widths.join(', ')})`;
+  return `max(${widths.join()})`;
 }
 
 type StageProps = {
