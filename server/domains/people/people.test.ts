@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { settings } from '#server/core/settings.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import type { Me, MyLanguage } from '#shared/records/me.ts';
@@ -46,4 +47,12 @@ test('a session ends with its sign-out', async () => {
   const ann = server.join(server.organization(), 'Ann');
   expect((await ann.ask('POST', '/session/logout')).body).toEqual({ redirectTo: '/signed-out' });
   expect((await ann.ask('GET', '/me')).status).toBe(401);
+});
+
+test('“Your Halvo Account” is where people reach it, whatever a proxy calls this server', async () => {
+  const ann = server.join(server.organization(), 'Ann');
+  const { url } = settings;
+  settings.url = 'https://varno.example';
+  expect((await ann.ask<Me>('GET', '/me')).body.accountUrl).toBe('https://varno.example/halvo-account');
+  settings.url = url;
 });

@@ -42,4 +42,10 @@ test('the mailbox that the settings name is there while they do, and nobody read
   setUpOwnMailbox();
   expect(await mailboxes()).toEqual([]);
   expect(all(sql`select * from mailPasswords`)).toEqual([]);
+
+  // Where others reach the server, nobody can be the demo people, who have no password.
+  settings.mailbox.address = 'info@test.example';
+  settings.url = 'https://varno.example';
+  setUpOwnMailbox();
+  expect(await mailboxes()).toEqual([]);
 });
