@@ -1,6 +1,6 @@
 /** The lines in SETTINGS.md that save the data of a server while it works, and those that bring it back. */
 import { execFile, spawnSync } from 'node:child_process';
-import { mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { promisify } from 'node:util';
 import { expect, test } from 'vitest';
@@ -20,13 +20,14 @@ test.skipIf(!hasPrograms)('what was there when a backup began is there again on 
   const backup = mkdtempSync(`${data}-backup-`);
   const run = (part: string) => {
     const text = lines.find((block) => block?.includes(part)) ?? '';
-    const here = text.replaceAll('/srv/varno/data', data).replaceAll('/backup', backup);
+    const here = text.replaceAll(/\/srv\/varno\/(data|app)/g, data).replaceAll('/backup', backup);
     return promisify(execFile)('sh', ['-ec', `systemctl() { :; }\nchown() { :; }\n${here}`]);
   };
 
   const organizationId = server.organization('Before');
   const file = await keepFile([Buffer.from('Plan')], { organizationId, name: 'a.txt' }, (kept) => kept);
   const sealed = seal('Password');
+  writeFileSync(join(data, '.env'), 'VARNO_URL=https://varno.example');
   let n = 0;
   const writing = setInterval(() => {
     n += 1;
