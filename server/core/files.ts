@@ -67,6 +67,8 @@ export const files: Domain = {
   },
   start: () => {
     rmSync(arrivals(), { recursive: true, force: true });
+    // Backups ask for it, also before anybody has sent a file.
+    mkdirSync(kept(), { recursive: true });
     const clean = () => void removeLeftFiles().catch(console.error);
     clean();
     const timer = setInterval(clean, DAY_MS);
