@@ -13,6 +13,7 @@ import type {
   PresentationPeople,
   PresentationViewer,
 } from '#shared/records/presentations.ts';
+import { PRESENTER_HEADER } from '#shared/vocabulary/presentations.ts';
 
 const server = openTestServer();
 let ann: Asking;
@@ -77,6 +78,12 @@ test('anybody follows by code or link, until the presenter ends it', async () =>
   const unpacked = after.body?.pipeThrough(new DecompressionStream('gzip'));
   expect(await new Response(unpacked).json()).toEqual(state(2));
 
+  const presenterIs = async () => (await server.fetch(stateUrl, known)).headers.get(PRESENTER_HEADER);
+  await ann.ask('GET', `${path}/people`);
+  expect(await presenterIs()).toBeNull();
+  passTime(7000);
+  expect(await presenterIs()).toBe('silent');
+
   expect((await ann.ask('DELETE', path)).status).toBe(204);
   const doors = [stateUrl, fileUrl, `/api/p/${code}`, `/api/p/${linkKey}`];
   expect(await Promise.all(doors.map(statusOf))).toEqual([404, 404, 404, 404]);
@@ -116,6 +123,9 @@ test('members come by the invitation that they read, and not any more once they 
   expect(messages).toMatchObject([
     { text: 'Ann is hosting a meeting: Autumn plan', presentation: { id, live: true, title: 'Autumn plan' } },
   ]);
+  // It leads the presenter back, and nobody else.
+  expect(messages[0]?.presentation).not.toHaveProperty('file');
+  expect((await cardIn(ann, channel))?.presentation?.file).toMatchObject({ name: 'Autumn plan.pdf' });
   const { people } = (await ann.ask<PresentationPeople>('GET', `${path}/people`)).body;
   expect(people.map(({ name }) => name)).toEqual(['Ben']);
 

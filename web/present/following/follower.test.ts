@@ -138,6 +138,23 @@ test('a presenter who is away is missed after eight seconds; one who cannot be h
   expect(room.close).toHaveBeenCalledTimes(1);
 });
 
+test('whoever follows reads that a line is broken, and that it is back', async () => {
+  const { now } = await follow(inRoom);
+  events.onMessage({ t: 'state', state: stateAt(1) });
+  room.hearsPresenter.mockReturnValue(false);
+  server.mockRejectedValue(new TypeError('no network'));
+  await pass(2000);
+  expect(now().cutOff).toBe('here');
+  const silent = { status: 304, headers: { 'x-varno-presenter': 'silent' } };
+  server.mockImplementation(async () => new Response(null, silent));
+  await pass(2000);
+  expect(now().cutOff).toBe('there');
+  room.hearsPresenter.mockReturnValue(true);
+  events.onMessage({ t: 'state', state: stateAt(2) });
+  await pass(2000);
+  expect(now()).toMatchObject({ cutOff: null, toast: 'The connection is back.' });
+});
+
 test('who comes while everyone may speak is told; who may not any more has their hand taken down', async () => {
   room.canSpeak.mockReturnValue(true);
   const { now, turnHand, turnMic } = await follow(inRoom);
