@@ -92,7 +92,7 @@ test('a filter that leaves nothing does not hide that customers wait', async ({ 
   await expect(rows(page)).toHaveCount(1);
 });
 
-test('a view with more tickets than are shown says so, and leads to the rest', async ({ team }) => {
+test('a long view goes on to whoever has waited longest', async ({ team }) => {
   const { page, organizationId } = await team.join('Ann');
   for (let number = 0; number < 101; number += 1) {
     const at = fromNow(-number * 60_000);
@@ -100,12 +100,10 @@ test('a view with more tickets than are shown says so, and leads to the rest', a
   }
   await page.goto('/app/inbox?who=all');
   await expect(rows(page)).toHaveCount(100);
-  await expect(page.getByText('Only the latest 100 of 101 tickets are shown here.')).toBeVisible();
-  await page.getByRole('button', { name: 'Search tickets' }).click();
-  await page.keyboard.type('oldest');
-  await page.keyboard.press('Enter');
-  await expect(rows(page)).toHaveCount(1);
-  await expect(rows(page)).toContainText('The oldest');
+  await page.getByRole('button', { name: 'Show more' }).scrollIntoViewIfNeeded();
+  await expect(rows(page)).toHaveCount(101);
+  await expect(rows(page).last()).toContainText('The oldest');
+  await expect(page.getByRole('button', { name: 'Show more' })).toBeHidden();
 });
 
 test('a person chooses whose tickets they see, and finds them again', async ({ team }) => {

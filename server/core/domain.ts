@@ -199,6 +199,8 @@ export type News = {
 export type Endings = {
   /** Somebody has left an organization. Their membership's row stays, and with it all that is theirs. */
   membership: { organizationId: string; membershipId: string };
+  /** Somebody on the team has another role, and may do less. Or more: whoever hears of it looks. */
+  role: { organizationId: string; membershipId: string };
   /**
    * Somebody deletes an organization. Nobody is in it any more, and a month later its records are erased. What lets anybody
    * in without being on the team ends now: links, keys, invitations. Nothing that waits is sent or done.

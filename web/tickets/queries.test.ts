@@ -14,9 +14,11 @@ test('a ticket that is changed leaves the lists it is not in any more, before an
   };
   const addresses = ['who=all', 'who=me', 'who=all&category=boilers', 'who=all&q=water', 'who=all&client=c'];
   const left = (change: Partial<Ticket>) => {
-    for (const address of addresses) appQueryCache.setQueryData(listAt(address), [row]);
+    for (const address of addresses) {
+      appQueryCache.setQueryData(listAt(address), { pages: [{ data: [row], next: null }], pageParams: [''] });
+    }
     void applyTicket({ ...row, ...change } as Ticket);
-    return addresses.filter((address) => appQueryCache.getQueryData(listAt(address))?.length === 0);
+    return addresses.filter((address) => appQueryCache.getQueryData(listAt(address))?.pages[0]?.data.length === 0);
   };
   expect(left({ subject: 'No hot water' })).toEqual([]);
   expect(left({ assignee: null })).toEqual(['who=me']);

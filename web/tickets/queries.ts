@@ -1,30 +1,50 @@
 /** What the inbox and the ticket's page ask of the server. */
 
-import { queryOptions, useQuery } from '@tanstack/react-query';
-import type { InboxWhose, Ticket, TicketHead, TicketListItem } from '#shared/records/tickets.ts';
+import { type InfiniteData, infiniteQueryOptions, queryOptions, useQuery } from '@tanstack/react-query';
+import type {
+  InboxWhose,
+  Ticket,
+  TicketHead,
+  TicketListItem,
+  TicketListPage,
+} from '#shared/records/tickets.ts';
 import type { InboxWhoseChange, NewTicket, TicketChange, TicketListQuery } from '#shared/rules/tickets.ts';
 import type { Attempt } from '#shared/vocabulary/attempts.ts';
 import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import type { TicketListView } from '#shared/vocabulary/tickets.ts';
-import { apiRequest, LONG_PATIENCE_MS, queryString, readList } from '#web/foundation/api.ts';
+import { apiRequest, LONG_PATIENCE_MS, queryString } from '#web/foundation/api.ts';
 import { inboxWhoseQuery, ticketCountsQuery } from '#web/foundation/queries.ts';
 import { appQueryCache, showAnswer } from '#web/foundation/query-cache.ts';
 
 /** All that the list can be narrowed by; empty texts ask for everything. */
-export type TicketListRequest = Record<Exclude<keyof TicketListQuery, 'limit'>, string>;
+export type TicketListRequest = Record<Exclude<keyof TicketListQuery, 'limit' | 'cursor'>, string>;
 
 const ticketListKey = (request: TicketListRequest) => ['varno', 'tickets', request] as const;
 
-/** The latest hundred. */
+/** What the cache holds of a list. */
+type ReadPages = InfiniteData<TicketListPage, string>;
+
+/** The latest hundred, and as many more each time somebody goes on. */
 export const ticketListQuery = (request: TicketListRequest) =>
-  queryOptions({
+  infiniteQueryOptions({
     queryKey: ticketListKey(request),
     meta: { staleOn: { ticket: true } },
-    queryFn: () => readList<TicketListItem>(`/tickets${queryString(request)}`),
+    queryFn: ({ pageParam: cursor }) =>
+      apiRequest<TicketListPage>('GET', `/tickets${queryString({ ...request, cursor })}`),
+    initialPageParam: '',
+    getNextPageParam: ({ next }) => next,
+    select: ticketsOf,
     refetchInterval: 30_000,
     // Whoever comes back from a long ticket finds the list as they left it.
     gcTime: HOUR_MS,
   });
+
+/** One with a new message while pages are read can stand on two of them. */
+function ticketsOf({ pages }: ReadPages): TicketListItem[] {
+  const [first, ...others] = pages;
+  if (others.length === 0) return first?.data ?? [];
+  return [...new Map(pages.flatMap(({ data }) => data).map((ticket) => [ticket.id, ticket])).values()];
+}
 
 /** Keeps whose tickets the person's inbox shows. */
 export async function saveInboxWhose(choice: InboxWhoseChange): Promise<void> {
@@ -59,8 +79,8 @@ export function prefetchTicket(id: string): void {
 /** What lists that were read know of a ticket, for the moment until all of it is there. */
 export function ticketInLists(id: string): TicketListItem | undefined {
   return appQueryCache
-    .getQueriesData<TicketListItem[]>({ queryKey: ['varno', 'tickets'] })
-    .flatMap(([, tickets = []]) => tickets)
+    .getQueriesData<ReadPages>({ queryKey: ['varno', 'tickets'] })
+    .flatMap(([, list]) => list?.pages.flatMap(({ data }) => data) ?? [])
     .find((ticket) => ticket.id === id);
 }
 
@@ -89,16 +109,20 @@ function takeOutOfLists(ticket: Ticket): void {
   };
   const lists = appQueryCache.getQueryCache().findAll({ queryKey: ['varno', 'tickets'], type: 'inactive' });
   for (const list of lists) {
-    const tickets = list.state.data as TicketListItem[] | undefined;
-    const row = tickets?.find(({ id }) => id === ticket.id);
-    if (!tickets || !row) continue;
+    const read = list.state.data as ReadPages | undefined;
+    const row = read?.pages.flatMap(({ data }) => data).find(({ id }) => id === ticket.id);
+    if (!read || !row) continue;
     const [, , { view, ...filters }] = list.queryKey as ReturnType<typeof ticketListKey>;
     const [before, after] = [filedUnder(row), filedUnder(ticket)];
     const hasMoved = (Object.keys(after) as Filter[]).some(
       (name) => filters[name] && before[name] !== after[name],
     );
     if (isIn(view) && !hasMoved) continue;
-    list.setState({ data: tickets.filter((one) => one !== row) });
+    const pages = read.pages.map((page) => ({
+      ...page,
+      data: page.data.filter(({ id }) => id !== ticket.id),
+    }));
+    list.setState({ data: { ...read, pages } });
   }
 }
 

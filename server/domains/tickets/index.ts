@@ -51,7 +51,7 @@ import { eraseEmail } from './ticket/deleted.ts';
 import { editRoutes } from './ticket/edit-routes.ts';
 import { guestRoutes } from './ticket/guest-routes.ts';
 import { laterRoutes } from './ticket/later-routes.ts';
-import { leftTickets } from './ticket/left-tickets.ts';
+import { freeTicketsOf, leftTickets, stopWaitingOn } from './ticket/left-tickets.ts';
 import { newTicketRoute } from './ticket/new-internal.ts';
 import { takeBackTickets } from './ticket/take-back-tickets.ts';
 import { ticketFor } from './ticket/ticket.ts';
@@ -121,6 +121,8 @@ export const domain: Domain = {
     'bulkAnswers',
   ],
   atEnd: {
+    membership: ({ membershipId }) => stopWaitingOn(membershipId),
+    role: ({ membershipId }) => freeTicketsOf(membershipId),
     email: ({ ticketMessageId }) => eraseEmail(ticketMessageId),
     mailboxAccess: ({ mailboxId }) => schedule(takeBackTickets, now(), { mailboxId }),
     // Replies that wait are not sent. Their time asks nobody.
@@ -146,9 +148,7 @@ export const domain: Domain = {
       'GET',
       '/tickets',
       { can: 'ticket.view', key: 'read', query: ticketListQuery },
-      ({ member, query }) => ({
-        data: listTickets(member, query),
-      }),
+      ({ member, query }) => listTickets(member, query),
     ),
     route('GET', '/tickets/counts', { can: 'ticket.view' }, ({ member }) => ticketCounts(member)),
     route(

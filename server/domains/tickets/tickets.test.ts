@@ -15,6 +15,7 @@ import type {
   TicketCounts,
   TicketHead,
   TicketListItem,
+  TicketListPage,
 } from '#shared/records/tickets.ts';
 import { domain } from './index.ts';
 import { addMessage, type NewMessage } from './messages/messages.ts';
@@ -127,6 +128,23 @@ test('each ticket stands in one view, and is counted there', async () => {
   expect((await counts(ann)).chosen).toBe(1);
   await choose({ whose: 'all' });
   expect((await counts(ann)).chosen).toBe(3);
+});
+
+test('a list goes on where it ended, also between tickets of the same moment, while new ones come', async () => {
+  const organizationId = server.organization();
+  const ann = server.join(organizationId, 'Ann');
+  const at = fromNow(-60_000);
+  for (const subject of ['a', 'b', 'c', 'd', 'e']) makeTicket(organizationId, { subject }, { at });
+  const seen: string[] = [];
+  let cursor = '';
+  do {
+    const path = `/tickets?limit=2${cursor && `&cursor=${cursor}`}`;
+    const { body } = await ann.ask<TicketListPage>('GET', path);
+    seen.push(...body.data.map(({ subject }) => subject));
+    cursor = body.next ?? '';
+    makeTicket(organizationId, { subject: 'new' });
+  } while (cursor);
+  expect(seen).toEqual(['e', 'd', 'c', 'b', 'a']);
 });
 
 test('filters narrow a view together, and what they cannot mean is refused', async () => {

@@ -1,4 +1,4 @@
-import { Fragment, type ReactNode, type RefObject, useState } from 'react';
+import { Fragment, type ReactNode, useState } from 'react';
 import type { InboxWhose } from '#shared/records/tickets.ts';
 import type { WhoseChoice } from '#shared/vocabulary/tickets.ts';
 import { classes } from '#web/foundation/look/classes.ts';
@@ -19,7 +19,6 @@ type FilterBarProps = {
   place: InboxPlace;
   saved: InboxWhose | undefined;
   change: ChangePlace;
-  searchField: RefObject<HTMLInputElement | null>;
   isListComing: boolean;
   /** Starts picking tickets, where there are some. */
   onSelect?: () => void;
@@ -29,7 +28,7 @@ type FilterBarProps = {
 type FilterWithoutMenu = 'q' | 'match' | 'client';
 
 export function FilterBar(props: FilterBarProps) {
-  const { place, saved, change, searchField, isListComing, onSelect } = props;
+  const { place, saved, change, isListComing, onSelect } = props;
   const { view, whose, filters } = place;
   const isTickets = isTicketView(view);
   const [ofCategories, ofMailboxes] = [useCategories(), useMailboxes()];
@@ -63,7 +62,7 @@ export function FilterBar(props: FilterBarProps) {
   };
   return (
     <div className={style.bar}>
-      <SearchBox ref={searchField} search={filters.q} onSearch={(q) => change({ q, match: '' })} />
+      <SearchBox search={filters.q} onSearch={(q) => change({ q, match: '' })} />
       <div className={classes(style.picks, areComing && style.coming)}>
         {isTickets && <WhoseMenu whose={whose} saved={saved} change={change} />}
         {Object.entries(menus).map(([filter, menu]) => (

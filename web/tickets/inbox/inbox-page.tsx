@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState } from 'react';
+import { useLayoutEffect, useState } from 'react';
 import { AskQimoButton } from '#web/ai/public/ask-qimo-button.tsx';
 import { AskQimoDialog } from '#web/ai/public/ask-qimo-dialog.tsx';
 import { QimoAssignOffer } from '#web/ai/public/assign-offer.tsx';
@@ -32,8 +32,8 @@ import { FilterBar } from './filter-bar.tsx';
 import style from './inbox-page.module.css';
 import { requestOf } from './list-ahead.ts';
 import { NewTicketButton } from './new-ticket-button.tsx';
-import { isNarrowed, useInboxPlace } from './place.ts';
-import { LONGEST_LIST, TicketList, useTicketList } from './ticket-list.tsx';
+import { useInboxPlace } from './place.ts';
+import { TicketList, useTicketList } from './ticket-list.tsx';
 import { INBOX_VIEWS, inboxCountsLine, isTicketView, viewCount } from './views.ts';
 
 /** What few open comes once the tickets are there. */
@@ -48,7 +48,6 @@ export function InboxPage() {
   const { place, saved, isKnown, change } = useInboxPlace();
   const { view, whose, filters } = place;
   const { data: counts } = useTicketCounts();
-  const searchField = useRef<HTMLInputElement>(null);
   const tab = INBOX_VIEWS.find(({ value }) => value === view);
   const scheduled = useScheduledEmails().data;
   const hasScheduled = useAsLastTime(`${PERSONAL}has-scheduled`, scheduled && scheduled.length > 0);
@@ -129,7 +128,7 @@ export function InboxPage() {
           <div className={classes(style.head, picked && style.picking)}>
             <div inert={picked !== null}>
               <FilterBar
-                {...{ place, saved, change, searchField }}
+                {...{ place, saved, change }}
                 isListComing={!isKnown || isComing(list)}
                 onSelect={canPick ? actions.start : undefined}
               />
@@ -176,12 +175,6 @@ export function InboxPage() {
             onPick={works ? actions.toggle : undefined}
             head={<NobodysTickets place={place} change={change} />}
             empty={<EmptyList place={place} change={change} />}
-            end={
-              <ListEnd
-                total={isNarrowed(place) ? undefined : viewCount(view, whose, counts)}
-                onSearch={() => searchField.current?.focus()}
-              />
-            }
           />
         )}
       </section>
@@ -194,26 +187,5 @@ export function InboxPage() {
         />
       )}
     </>
-  );
-}
-
-/** Nobody may think that a view ends where its list does. */
-function ListEnd({ total, onSearch }: { total: number | undefined; onSearch: () => void }) {
-  if (total !== undefined && total <= LONGEST_LIST) return null;
-  return (
-    <div className={style.end}>
-      <p>
-        {total === undefined
-          ? translate('Only the latest {n} tickets are shown here.', { n: LONGEST_LIST })
-          : translate('Only the latest {n} of {total} tickets are shown here.', {
-              n: LONGEST_LIST,
-              total,
-            })}{' '}
-        {translate('Search, or choose a person, a category or a mailbox, to see the others.')}
-      </p>
-      <Button variant="secondary" size="sm" onClick={onSearch}>
-        {translate('Search tickets')}
-      </Button>
-    </div>
   );
 }

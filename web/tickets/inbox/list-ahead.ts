@@ -12,7 +12,7 @@ export async function prefetchInbox(): Promise<void> {
   const saved = needsSaved(address) ? await appQueryCache.ensureQueryData(inboxWhoseQuery) : undefined;
   const place = placeOf(address, saved);
   if (!isTicketView(place.view)) return;
-  const list = appQueryCache.prefetchQuery(ticketListQuery(requestOf(place, saved)));
+  const list = appQueryCache.prefetchInfiniteQuery(ticketListQuery(requestOf(place, saved)));
   // What they say stands above the tickets.
   void appQueryCache.prefetchQuery(ticketCountsQuery);
   await list;

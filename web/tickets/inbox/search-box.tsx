@@ -1,5 +1,5 @@
 import { Search } from 'lucide-react';
-import { type RefObject, useEffect, useLayoutEffect } from 'react';
+import { useEffect, useLayoutEffect, useRef } from 'react';
 import { TICKET_LIMITS } from '#shared/vocabulary/tickets.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import text from '#web/foundation/look/text.module.css';
@@ -7,7 +7,6 @@ import { translate } from '#web/foundation/words.ts';
 import style from './filter-bar.module.css';
 
 type SearchBoxProps = {
-  ref: RefObject<HTMLInputElement | null>;
   /** What the list shows now. */
   search: string;
   onSearch: (search: string) => void;
@@ -17,7 +16,8 @@ type SearchBoxProps = {
  * Searches once the person submits the words or leaves the field, not with each letter: until then the field alone holds
  * them, and a letter draws nothing anew.
  */
-export function SearchBox({ ref, search, onSearch }: SearchBoxProps) {
+export function SearchBox({ search, onSearch }: SearchBoxProps) {
+  const ref = useRef<HTMLInputElement>(null);
   function take({ value }: HTMLInputElement) {
     if (value.trim() !== search) onSearch(value.trim());
   }
@@ -25,14 +25,14 @@ export function SearchBox({ ref, search, onSearch }: SearchBoxProps) {
   useLayoutEffect(() => {
     // Something else may have searched: a link, the assistant, "Clear".
     if (ref.current) ref.current.value = search;
-  }, [ref, search]);
+  }, [search]);
   useEffect(() => {
     // The cross that browsers show in the field tells of itself only so.
     const field = ref.current;
     const submit = () => field?.form?.requestSubmit();
     field?.addEventListener('search', submit);
     return () => field?.removeEventListener('search', submit);
-  }, [ref]);
+  }, []);
 
   return (
     <form

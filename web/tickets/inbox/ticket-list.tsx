@@ -1,5 +1,5 @@
-import { keepPreviousData, useQuery } from '@tanstack/react-query';
-import { type ReactNode, useDeferredValue, useState } from 'react';
+import { keepPreviousData, useInfiniteQuery } from '@tanstack/react-query';
+import { type ReactNode, useDeferredValue, useEffect, useRef, useState } from 'react';
 import type { Mailbox } from '#shared/records/mailboxes.ts';
 import type { TicketListItem } from '#shared/records/tickets.ts';
 import type { TicketListView } from '#shared/vocabulary/tickets.ts';
@@ -8,9 +8,12 @@ import { ReconnectingNotice } from '#web/foundation/live/live-status.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { useMailboxes } from '#web/foundation/queries.ts';
+import { Button } from '#web/foundation/ui/button.tsx';
 import { errorText } from '#web/foundation/ui/errors.ts';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
+import { leaveFocusAround } from '#web/foundation/ui/use-focus-back.ts';
+import { useInSight } from '#web/foundation/ui/use-in-sight.ts';
 import { translate } from '#web/foundation/words.ts';
 import type { Picked } from '../picking/use-picked-tickets.ts';
 import { type TicketListRequest, ticketListQuery } from '../queries.ts';
@@ -21,7 +24,7 @@ import { useStillRows } from './use-still-rows.ts';
 
 /** The tickets of a view. `isKnown`: false while it is not known yet what to ask for. */
 export const useTicketList = (request: TicketListRequest, isKnown: boolean) =>
-  useQuery({
+  useInfiniteQuery({
     ...ticketListQuery(request),
     enabled: isKnown,
     // Most answers come before the eye misses what was there.
@@ -29,7 +32,7 @@ export const useTicketList = (request: TicketListRequest, isKnown: boolean) =>
   });
 
 type TicketListProps = {
-  list: Pick<ReturnType<typeof useTicketList>, 'data' | 'error' | 'isPlaceholderData' | 'refetch'>;
+  list: ReturnType<typeof useTicketList>;
   /** Tells this list from those of other views and filters. */
   listKey: string;
   /** One mailbox alone is shown. */
@@ -42,12 +45,7 @@ type TicketListProps = {
   head?: ReactNode;
   /** In place of a list that has none. */
   empty: ReactNode;
-  /** Below a list that ends before its view does. */
-  end: ReactNode;
 };
-
-/** The server tells no more of a view. */
-export const LONGEST_LIST = 100;
 
 /** The least height of a row, and of what stands above the first. */
 const ROW_PX = 60;
@@ -57,7 +55,7 @@ const NO_TICKETS: readonly TicketListItem[] = [];
 const MIXED_VIEWS: readonly TicketListView[] = ['all', 'automatic', 'spam', 'deleted'];
 
 export function TicketList(props: TicketListProps) {
-  const { list, listKey, isOneMailbox, view, picked, onPick, head, empty, end } = props;
+  const { list, listKey, isOneMailbox, view, picked, onPick, head, empty } = props;
   const { data, error, isPlaceholderData } = list;
   const { data: mailboxes = [] } = useMailboxes();
   const left = useLeftRow();
@@ -108,9 +106,30 @@ export function TicketList(props: TicketListProps) {
             </li>
           ))}
         </ul>
-        {drawn.length >= LONGEST_LIST && end}
+        {list.hasNextPage && isWhole && <GoesOn list={list} />}
       </div>
     </>
+  );
+}
+
+/** More tickets come before somebody has scrolled to the last one. */
+function GoesOn({ list }: Pick<TicketListProps, 'list'>) {
+  const { isFetching, isFetchingNextPage, isPlaceholderData, isFetchNextPageError, fetchNextPage } = list;
+  const end = useRef<HTMLDivElement>(null);
+  const isNear = useInSight(end, { ahead: '600px' });
+  // What is read just now would be given up.
+  const isDue = isNear && !isFetching && !isPlaceholderData && !isFetchNextPageError;
+  useEffect(() => {
+    if (isDue) void fetchNextPage();
+  }, [isDue, fetchNextPage]);
+  return (
+    <div ref={end} className={style.more}>
+      <span ref={leaveFocusAround}>
+        <Button variant="secondary" busy={isFetchingNextPage} onClick={() => void fetchNextPage()}>
+          {translate('Show more')}
+        </Button>
+      </span>
+    </div>
   );
 }
 

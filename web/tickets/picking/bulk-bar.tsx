@@ -2,7 +2,7 @@ import { Check, Sparkles, Trash2, X } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import type { Mailbox } from '#shared/records/mailboxes.ts';
 import type { TicketListItem } from '#shared/records/tickets.ts';
-import { DELETED_DAYS, type TicketListView } from '#shared/vocabulary/tickets.ts';
+import { DELETED_DAYS, type TicketListView, TICKETS_AT_ONCE } from '#shared/vocabulary/tickets.ts';
 import { inEnglish } from '#shared/words.ts';
 import { useCan } from '#web/foundation/me.tsx';
 import { useMailboxes } from '#web/foundation/queries.ts';
@@ -75,7 +75,12 @@ export function BulkBar({ view, tickets, picked, actions, onAsk }: BulkBarProps)
             size="sm"
             icon={<Sparkles />}
             aria-label={translate('Ask Halvo Qimo about these')}
-            disabled={nothing}
+            disabled={nothing || chosen.length > TICKETS_AT_ONCE}
+            title={
+              chosen.length > TICKETS_AT_ONCE
+                ? translate('Halvo Qimo takes up to {n} tickets at once.', { n: TICKETS_AT_ONCE })
+                : undefined
+            }
             onClick={() => onAsk(chosen.map(({ id }) => id))}
           >
             {inEnglish('Halvo Qimo')}

@@ -1,6 +1,8 @@
 /** Changes of many tickets at once. */
 import type { SkippedTicket, TicketBulkResult, TicketListItem, WaitingOn } from '#shared/records/tickets.ts';
+import { partsOf } from '#shared/parts-of.ts';
 import type { TicketBulkRequest } from '#shared/rules/tickets.ts';
+import { TICKETS_AT_ONCE } from '#shared/vocabulary/tickets.ts';
 import { apiRequest } from '#web/foundation/api.ts';
 import { askAgain } from '#web/foundation/ask-again.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
@@ -36,7 +38,10 @@ export async function postTicketBulk(
   seen?: SeenTickets,
 ): Promise<{ changed: number; skipped: SkippedTicket[] }> {
   const sum = { changed: 0, skipped: [] as SkippedTicket[] };
-  for (const body of bodies) {
+  const requests = bodies.flatMap((body) =>
+    partsOf(body.ids, TICKETS_AT_ONCE).map((ids) => ({ ...body, ids })),
+  );
+  for (const body of requests) {
     const { changed, skipped } = await sendTicketBulk(body, seen);
     sum.changed += changed;
     sum.skipped.push(...skipped);

@@ -64,6 +64,9 @@ export type TicketListItem = TicketHead & {
   draftNoReply: boolean;
 };
 
+/** GET /tickets. `next`: the `cursor` with which the list goes on; null where it ends. */
+export type TicketListPage = { data: TicketListItem[]; next: string | null };
+
 /** GET /tickets/{id}, and the answer of every change of a ticket. */
 export type Ticket = TicketHead & {
   /** `not_connected`, `unreachable`; anything else works. */

@@ -7,6 +7,7 @@ import {
   TICKET_LIMITS,
   TICKET_LIST_VIEWS,
   TICKET_STATUSES,
+  TICKETS_AT_ONCE,
   WHOSE_CHOICES,
 } from '../vocabulary/tickets.ts';
 import { inEnglish } from '../words.ts';
@@ -38,6 +39,9 @@ const assigneeList = text(0, 4000)
       .max(101),
   );
 
+/** Where a list goes on: the answer before told it as `next`. */
+const ticketCursor = z.string().regex(/^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2}\.\d{3}Z_\d{1,15}$/);
+
 export const ticketListQuery = z.object({
   view: z.enum(TICKET_LIST_VIEWS).default('needs_reply'),
   assignee: z.union([z.enum(['me', 'none']), id]).optional(),
@@ -47,6 +51,7 @@ export const ticketListQuery = z.object({
   q: search.optional(),
   match: z.literal('words').optional(),
   clientId: id.optional(),
+  cursor: ticketCursor.optional(),
   limit: countFromText({ least: 1, most: 200, byDefault: 100 }),
 });
 export type TicketListQuery = z.output<typeof ticketListQuery>;
@@ -84,7 +89,7 @@ export const ticketChangeRule = z.object({
 export type TicketChange = z.output<typeof ticketChangeRule>;
 
 const bulkFields = z.object({
-  ids: z.array(id).min(1).max(200),
+  ids: z.array(id).min(1).max(TICKETS_AT_ONCE),
   action: z.enum(BULK_ACTIONS),
   assigneeMembershipId: id.optional(),
   categoryId: id.nullish(),

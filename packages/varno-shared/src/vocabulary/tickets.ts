@@ -75,6 +75,9 @@ export type WhoseChoice = (typeof WHOSE_CHOICES)[number];
 export const DELETED_DAYS = 30;
 
 /** The most characters of what people type about a ticket. */
+/** So many are changed in one request, or looked at by the assistant together. */
+export const TICKETS_AT_ONCE = 200;
+
 export const TICKET_LIMITS = { subject: 300, details: 20_000, reply: 50_000, search: 120 } as const;
 
 type HeldTicket<Assignee> = {

@@ -1,3 +1,4 @@
+import { tellOfEnd } from '#server/core/areas.ts';
 import { all, anyOf, type Sql, sql, update } from '#server/core/database.ts';
 import { emit, resetPages } from '#server/core/live-events.ts';
 import { permissionsOf } from '#server/core/permissions.ts';
@@ -26,6 +27,7 @@ export function namedMembers(
 /** Part of a write. */
 export function giveRole(organizationId: string, membershipId: string, role: MemberRole): void {
   update('memberships', { role }, sql`id = ${membershipId}`);
+  tellOfEnd('role', { organizationId, membershipId });
   // What they may see and do is different now, on the pages that are open too.
   resetPages({ membershipIds: [membershipId] });
   emit({ organizationId }, { type: 'people' });

@@ -3,7 +3,7 @@ import type { Member } from '#server/core/accounts.ts';
 import { all, anyOf, joinSql, type Sql, sql } from '#server/core/database.ts';
 import { hasTopClient } from '#server/domains/crm/public/link.ts';
 import type { DraftMaker } from '#shared/records/messages.ts';
-import type { TicketListItem } from '#shared/records/tickets.ts';
+import type { TicketListItem, TicketListPage } from '#shared/records/tickets.ts';
 import type { TicketListQuery } from '#shared/rules/tickets.ts';
 import { visibleTickets } from '../public/access.ts';
 import { waitingDrafts } from '../replies/drafts.ts';
@@ -11,6 +11,7 @@ import { asHead, type HeadRow, headColumns, headJoins } from '../ticket/head.ts'
 import { ticketsFound } from './search.ts';
 
 type Row = HeadRow & {
+  rowKey: number;
   preview: string;
   lastMessageAt: string;
   messageCount: number;
@@ -19,9 +20,10 @@ type Row = HeadRow & {
   topClient: number;
 };
 
-/** The tickets that the member sees there, those with the latest message first. */
-export function listTickets(member: Member, query: TicketListQuery): TicketListItem[] {
-  const { view, assignee, assignees, category, mailbox, clientId, q, match, limit } = query;
+/** The tickets that the member sees there, those with the latest message first, and where the list goes on. */
+export function listTickets(member: Member, query: TicketListQuery): TicketListPage {
+  const { view, assignee, assignees, category, mailbox, clientId, q, match, cursor, limit } = query;
+  const [at, rowKey] = cursor?.split('_') ?? [];
   const drafts = sql`${waitingDrafts(member.organizationId)} as drafts`;
   const filters: Record<Exclude<keyof TicketListQuery, 'match' | 'limit'>, Sql | '' | undefined> = {
     view: inView(view),
@@ -31,6 +33,7 @@ export function listTickets(member: Member, query: TicketListQuery): TicketListI
     mailbox: mailbox && sql`mailboxId = ${mailbox}`,
     clientId: clientId && sql`clientId = ${clientId.toLowerCase()}`,
     q: q && ticketsFound(q, match === 'words'),
+    cursor: at && sql`(lastMessageAt, tickets.rowKey) < (${at}, ${Number(rowKey)})`,
   };
   const conditions = [visibleTickets(member), ...Object.values(filters).flatMap((filter) => filter || [])];
   // Few tickets have a draft, so those are found from their drafts.
@@ -38,27 +41,35 @@ export function listTickets(member: Member, query: TicketListQuery): TicketListI
     view === 'drafts' ? sql`${drafts} cross join tickets on tickets.id = ticketId` : sql`tickets`;
   // First which ones, from the index alone, and only then what they are.
   const found = sql`select tickets.rowKey from ${source} where ${joinSql(conditions, ' and ')}
-      order by lastMessageAt desc, rowKey desc limit ${limit}`;
-  return listItems(member.organizationId, found);
+      order by lastMessageAt desc, rowKey desc limit ${limit + 1}`;
+  const rows = rowsOf(member.organizationId, found);
+  const last = rows.length > limit ? rows[limit - 1] : undefined;
+  return {
+    data: rows.slice(0, limit).map(asItem),
+    next: last ? `${last.lastMessageAt}_${last.rowKey}` : null,
+  };
 }
 
 /** `found`: a statement for the `rowKey` of each. */
-export function listItems(organizationId: string, found: Sql): TicketListItem[] {
-  const rows = all<Row>(
+export const listItems = (organizationId: string, found: Sql): TicketListItem[] =>
+  rowsOf(organizationId, found).map(asItem);
+
+const rowsOf = (organizationId: string, found: Sql) =>
+  all<Row>(
     sql`select ${headColumns}, drafts.madeBy as draftBy, noReply, ${hasTopClient} as topClient
         from tickets ${headJoins} left join ${waitingDrafts(organizationId)} as drafts on drafts.ticketId = tickets.id
         where tickets.rowKey in (${found}) order by lastMessageAt desc, tickets.rowKey desc`,
   );
-  return rows.map((row) => ({
-    ...asHead(row),
-    preview: row.preview,
-    lastMessageAt: row.lastMessageAt,
-    messageCount: row.messageCount,
-    topClient: row.topClient === 1,
-    draftBy: row.draftBy,
-    draftNoReply: row.noReply === 1,
-  }));
-}
+
+const asItem = (row: Row): TicketListItem => ({
+  ...asHead(row),
+  preview: row.preview,
+  lastMessageAt: row.lastMessageAt,
+  messageCount: row.messageCount,
+  topClient: row.topClient === 1,
+  draftBy: row.draftBy,
+  draftNoReply: row.noReply === 1,
+});
 
 function inView(view: TicketListQuery['view']): Sql {
   return view === 'all' || view === 'drafts' ? sql`deletedAt is null` : sql`inboxView = ${view}`;

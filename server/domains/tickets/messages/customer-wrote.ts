@@ -2,7 +2,7 @@ import { get, sql } from '#server/core/database.ts';
 import type { TicketStatus } from '#shared/vocabulary/tickets.ts';
 import { changeTicket } from '../ticket/changes.ts';
 import { restoreTicket } from '../ticket/deleted.ts';
-import { takeFromLeaver } from '../ticket/edits.ts';
+import { takeFromWhoLostIt } from '../ticket/edits.ts';
 import { recordTicketEvent } from '../ticket/events.ts';
 import { wakeTicket } from '../ticket/snooze.ts';
 import { addMessage, type NewMessage } from './messages.ts';
@@ -26,7 +26,7 @@ export function customerWrote(
   if (ticket?.status === 'waiting' || ticket?.status === 'done') {
     changeTicket(ticketId, { status: 'needs_reply', waitingOn: null, waitingOnId: null });
     recordTicketEvent(ticketId, { kind: 'reopened', detail: { how } });
-    takeFromLeaver(ticketId);
+    takeFromWhoLostIt(ticketId);
   }
   return messageId;
 }

@@ -34,13 +34,13 @@ const VIEWS: Record<LookupView, Pick<TicketListQuery, 'view' | 'assignee'>> = {
 export const ticketLookups: SibboLookups = {
   'tickets.search': (member, { view, words, clientId, limit }) => {
     needSight(member);
-    const found = listTickets(member, {
+    const { data, next } = listTickets(member, {
       ...VIEWS[view],
       ...(words && { q: words, match: 'words' }),
       ...(clientId && { clientId }),
-      limit: limit + 1,
+      limit,
     });
-    return { tickets: asBriefs(member, found.slice(0, limit)), more: found.length > limit };
+    return { tickets: asBriefs(member, data), more: next !== null };
   },
 
   'ticket.read': (member, { ticketId }) => {

@@ -7,6 +7,7 @@ import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { addCategory } from '#server/domains/settings/public/categories.ts';
 import type { Ticket, TicketListItem } from '#shared/records/tickets.ts';
 import { DAY_MS } from '#shared/vocabulary/durations.ts';
+import { customerWrote } from '../messages/customer-wrote.ts';
 import { makeTicket } from '../public/testing.ts';
 import { snoozeTicket } from './snooze.ts';
 
@@ -126,4 +127,39 @@ test('a deleted ticket can be restored for 30 days; then it is gone with all tha
   const found = (word: string) =>
     all(sql`select rowid from messageWords where messageWords match ${word}`).length;
   expect([found('radiator'), found('thermostat')]).toEqual([0, 1]);
+});
+
+test('what somebody cannot work with any more stands where their colleagues look, also when its customer writes later', async () => {
+  const organizationId = server.organization();
+  const join = (name: string, role?: 'owner') => server.join(organizationId, name, role);
+  const [olga, ben, ann] = [join('Olga', 'owner'), join('Ben'), join('Ann')];
+  const mailboxId = makeMailbox(organizationId, [olga, ben, ann]);
+  const withBen = { assigneeId: ben.membershipId };
+  const onBen = { status: 'waiting', waitingOn: 'member', waitingOnId: ben.membershipId } as const;
+  const make = (ticket: object) => makeTicket(organizationId, ticket);
+  const done = make({ mailboxId, status: 'done', ...withBen });
+  const waits = make({ mailboxId, ...onBen });
+  const [elsewhere, asked] = [make(withBen), make(onBen)];
+  const standing = async () =>
+    (await Promise.all([done, waits, elsewhere, asked].map((id) => olga.ask<Ticket>('GET', `/tickets/${id}`)))).map(
+      ({ body }) => [body.status, body.assignee?.name],
+    );
+  const people = [olga, ann].map(({ membershipId }) => membershipId);
+  const path = `/mailboxes/${mailboxId}/access`;
+  expect((await olga.ask('PUT', path, { access: 'chosen', membershipIds: people })).status).toBe(204);
+  const stop = jobs.start?.();
+  await expect.poll(standing).toEqual([
+    ['done', 'Ben'],
+    ['needs_reply', undefined],
+    ['needs_reply', 'Ben'],
+    ['waiting', undefined],
+  ]);
+  stop?.();
+  write(() => customerWrote(done, { kind: 'in', via: 'email', text: 'It drips again' }));
+  expect((await standing())[0]).toEqual(['needs_reply', undefined]);
+
+  await olga.ask('PATCH', `/organization/members/${ben.membershipId}`, { role: 'read_only' });
+  expect((await standing())[2]).toEqual(['needs_reply', undefined]);
+  await olga.ask('DELETE', `/organization/members/${ben.membershipId}`);
+  expect((await standing())[3]).toEqual(['needs_reply', undefined]);
 });

@@ -8,6 +8,7 @@ import { get, run, sql, update } from '#server/core/database.ts';
 import { notify } from '#server/core/notify.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { chosenPeople } from '#server/domains/mail/public/access.ts';
+import { takersAmong } from '#server/domains/mail/public/assignment.ts';
 import type { AssignReason } from '#shared/records/ticket-events.ts';
 import type { TicketChange } from '#shared/rules/tickets.ts';
 import type { Priority, TicketStatus } from '#shared/vocabulary/tickets.ts';
@@ -38,9 +39,11 @@ export function setStatus(
   changeTicket(ticketId, { status, waitingOn: on?.kind ?? null, waitingOnId });
   const onName = waitingOnId === null ? undefined : nameOf(waitingOnId);
   recordTicketEvent(ticketId, { kind: 'status', detail: { to: status, on: on?.kind, onName } }, by);
-  if (status === 'needs_reply' || status === 'waiting') takeFromLeaver(ticketId);
+  if (isOpen(status) && !isOpen(ticket.status)) takeFromWhoLostIt(ticketId);
   return true;
 }
+
+const isOpen = (status: TicketStatus) => status === 'needs_reply' || status === 'waiting';
 
 /** Part of a write, also where the ticket is so already: replies that were written before do not change it any more. */
 const noteChoice = (ticketId: string, statusChosenAt: string) =>
@@ -91,13 +94,13 @@ export function assignTicket(
   return true;
 }
 
-/** Part of a write: a ticket that is open again does not wait for somebody who has left since. */
-export function takeFromLeaver(ticketId: string): void {
-  const hasLeft = get(
-    sql`select 1 from tickets join memberships on memberships.id = assigneeId
-        where tickets.id = ${ticketId} and leftAt is not null`,
+/** Part of a write: a ticket that is open again does not wait for somebody who has left since, or does not see it any more. */
+export function takeFromWhoLostIt(ticketId: string): void {
+  const ticket = get<{ mailboxId: string | null; assigneeId: string | null }>(
+    sql`select mailboxId, assigneeId from tickets where id = ${ticketId}`,
   );
-  if (hasLeft) assignTicket(ticketId, null, {});
+  if (!ticket?.assigneeId) return;
+  if (takersAmong(ticket.mailboxId, [ticket.assigneeId]).length === 0) assignTicket(ticketId, null, {});
 }
 
 /** New tickets are shared among those whose turn it was longest ago. */

@@ -1,10 +1,11 @@
-/** Tickets of people who leave the team: they stand with nobody, where everyone sees them, until somebody takes them. */
+/** Tickets of people who leave the team, or may only read: they stand with nobody, where everyone sees them, until somebody takes them. */
 import { now } from '#server/core/clock.ts';
 import { all, anyOf, sql } from '#server/core/database.ts';
 import type { HandOver, LeftWork } from '#server/core/domain.ts';
 import { dueJob, schedule } from '#server/core/jobs.ts';
 import { takersAmong } from '#server/domains/mail/public/assignment.ts';
-import { assignTicket } from './edits.ts';
+import { membersWho } from '#server/domains/people/public/members.ts';
+import { assignTicket, setStatus } from './edits.ts';
 
 /** So many at once. What is left of thousands follows right after, so that nobody else waits for it. */
 const AT_ONCE = 200;
@@ -38,7 +39,8 @@ function openTicketsOf(membershipId: string): string[] {
   // The views that hold open tickets: they lead past all that are done.
   const rows = all<{ id: string }>(
     sql`select id from tickets
-        where organizationId = (select organizationId from memberships where id = ${membershipId} and leftAt is not null)
+        where organizationId = (select organizationId from memberships where id = ${membershipId})
+          and not exists (select 1 from members where id = ${membershipId} and ${membersWho('ticket.work')})
           and inboxView in ('needs_reply', 'waiting', 'snoozed', 'automatic', 'deleted')
           and assigneeId = ${membershipId} and ${isOpen}`,
   );
@@ -50,9 +52,23 @@ function freeTickets(membershipId: string, theirs: readonly string[]): void {
   if (theirs.length > AT_ONCE) schedule(freeMore, now(), { membershipId });
 }
 
+/** Part of the write in which somebody may not work with tickets any more. */
+export const freeTicketsOf = (membershipId: string): void =>
+  freeTickets(membershipId, openTicketsOf(membershipId));
+
+/** Part of a write: nobody is left to do what these tickets waited for. */
+export function stopWaitingOn(membershipId: string): void {
+  const waiting = all<{ id: string }>(
+    sql`select id from tickets
+        where organizationId = (select organizationId from memberships where id = ${membershipId})
+          and waitingOn = 'member' and waitingOnId = ${membershipId} and status = 'waiting'`,
+  );
+  for (const { id } of waiting) setStatus(id, 'needs_reply', {});
+}
+
 /** Nothing for somebody who has come back meanwhile. */
 const freeMore = dueJob('free-left-tickets', ({ membershipId }: { membershipId: string }) =>
-  freeTickets(membershipId, openTicketsOf(membershipId)),
+  freeTicketsOf(membershipId),
 );
 
 type Seat = Pick<HandOver, 'leaverId' | 'successorId'>;
