@@ -18,7 +18,9 @@ test('a ticket that is changed leaves the lists it is not in any more, before an
       appQueryCache.setQueryData(listAt(address), { pages: [{ data: [row], next: null }], pageParams: [''] });
     }
     void applyTicket({ ...row, ...change } as Ticket);
-    return addresses.filter((address) => appQueryCache.getQueryData(listAt(address))?.pages[0]?.data.length === 0);
+    return addresses.filter(
+      (address) => appQueryCache.getQueryData(listAt(address))?.pages[0]?.data.length === 0,
+    );
   };
   expect(left({ subject: 'No hot water' })).toEqual([]);
   expect(left({ assignee: null })).toEqual(['who=me']);

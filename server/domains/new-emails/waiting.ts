@@ -15,7 +15,7 @@ import { chosenClient } from '#server/domains/crm/public/clients.ts';
 import { needFiles } from '#server/domains/files/public/access.ts';
 import { carryFiles, releaseFiles } from '#server/domains/files/public/carriers.ts';
 import { fileInfos } from '#server/domains/files/public/records.ts';
-import { visibleMailbox } from '#server/domains/mail/public/access.ts';
+import { hiddenMailboxes, visibleMailbox } from '#server/domains/mail/public/access.ts';
 import { canLinkToFiles } from '#server/domains/mail/public/file-links.ts';
 import { hashPassword, isPassword } from '#server/domains/mail/public/locked-emails.ts';
 import { settingsOf } from '#server/domains/settings/public/vavado-settings.ts';
@@ -109,11 +109,17 @@ export const waitingRoutes = [
     },
   ),
   // It answers once the mail server has.
-  route('POST', '/emails/holds/:hold/send', { can, sees: { hold: waitingEmail } }, async ({ hold }) => {
-    const { ticketId, messageId } = write(() => letGo(hold));
-    await deliver(messageId);
-    return { ticket: { id: ticketId } } satisfies NewEmailResult;
-  }),
+  route(
+    'POST',
+    '/emails/holds/:hold/send',
+    { can, sees: { hold: waitingEmail } },
+    async ({ member, hold }) => {
+      visibleMailbox(hold.mailboxId, member);
+      const { ticketId, messageId } = write(() => letGo(hold));
+      await deliver(messageId);
+      return { ticket: { id: ticketId } } satisfies NewEmailResult;
+    },
+  ),
 ];
 
 const isDue = dueJob('send-new-email', ({ id, sendAt }: { id: string; sendAt: string }) => {
@@ -284,7 +290,9 @@ export function keepAsDraft(member: Member, email: NewEmailRow): void {
   const locked = lockedDays === 7 || lockedDays === 30 ? { days: lockedDays } : null;
   const client = clientOf(email);
   const known = client?.name ? { ...client, name: client.name } : null;
-  saveDraft(member, randomUUID(), email.mailboxId, { ...written, client: known, locked });
+  // Drafts are for all who see their mailbox. Without one it stays with its writer.
+  const mailboxId = hiddenMailboxes(member).includes(email.mailboxId) ? null : email.mailboxId;
+  saveDraft(member, randomUUID(), mailboxId, { ...written, client: known, locked });
 }
 
 const tellWriter = (authorId: string) => emit({ membershipIds: [authorId] }, { type: 'scheduled_email' });

@@ -39,6 +39,7 @@ import { addDemoFiles } from './public/demo-files.ts';
 import { allDelivered, goOnDelivering } from './replies/delivering.ts';
 import { holdRoutes } from './replies/hold-routes.ts';
 import { replyRoutes } from './replies/reply-routes.ts';
+import { endLostHolds } from './replies/sending.ts';
 import { changingTickets } from './sibbo/changing.ts';
 import { ticketLookups } from './sibbo/lookups.ts';
 import { reminding } from './sibbo/reminding.ts';
@@ -121,10 +122,19 @@ export const domain: Domain = {
     'bulkAnswers',
   ],
   atEnd: {
-    membership: ({ membershipId }) => stopWaitingOn(membershipId),
-    role: ({ membershipId }) => freeTicketsOf(membershipId),
+    membership: ({ membershipId }) => {
+      stopWaitingOn(membershipId);
+      endLostHolds(sql`authorId = ${membershipId}`);
+    },
+    role: ({ membershipId }) => {
+      freeTicketsOf(membershipId);
+      endLostHolds(sql`authorId = ${membershipId}`);
+    },
     email: ({ ticketMessageId }) => eraseEmail(ticketMessageId),
-    mailboxAccess: ({ mailboxId }) => schedule(takeBackTickets, now(), { mailboxId }),
+    mailboxAccess: ({ mailboxId }) => {
+      schedule(takeBackTickets, now(), { mailboxId });
+      endLostHolds(sql`ticketId in (select id from tickets where mailboxId = ${mailboxId})`);
+    },
     // Replies that wait are not sent. Their time asks nobody.
     organization: ({ organizationId }) => {
       run(sql`delete from ticketHolds where organizationId = ${organizationId} and messageId is null`);

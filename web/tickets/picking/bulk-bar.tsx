@@ -2,7 +2,7 @@ import { Check, Sparkles, Trash2, X } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import type { Mailbox } from '#shared/records/mailboxes.ts';
 import type { TicketListItem } from '#shared/records/tickets.ts';
-import { DELETED_DAYS, type TicketListView, TICKETS_AT_ONCE } from '#shared/vocabulary/tickets.ts';
+import { DELETED_DAYS, TICKETS_AT_ONCE, type TicketListView } from '#shared/vocabulary/tickets.ts';
 import { inEnglish } from '#shared/words.ts';
 import { useCan } from '#web/foundation/me.tsx';
 import { useMailboxes } from '#web/foundation/queries.ts';

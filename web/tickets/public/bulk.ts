@@ -1,6 +1,7 @@
 /** Changes of many tickets at once. */
-import type { SkippedTicket, TicketBulkResult, TicketListItem, WaitingOn } from '#shared/records/tickets.ts';
+
 import { partsOf } from '#shared/parts-of.ts';
+import type { SkippedTicket, TicketBulkResult, TicketListItem, WaitingOn } from '#shared/records/tickets.ts';
 import type { TicketBulkRequest } from '#shared/rules/tickets.ts';
 import { TICKETS_AT_ONCE } from '#shared/vocabulary/tickets.ts';
 import { apiRequest } from '#web/foundation/api.ts';

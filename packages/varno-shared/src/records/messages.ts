@@ -22,6 +22,7 @@ export type MailError =
   | 'mailbox_removed'
   | 'no_server'
   | 'author_left'
+  | 'author_may_not'
   | 'files_missing'
   | 'reconnect_to_send'
   | 'too_big'

@@ -14,11 +14,14 @@ export const MAIL_ERROR_TEXTS = {
   ingest_failed: wordKey(
     'An email could not be saved. Halvo Varno tries it again at the next check; nothing after it is skipped.',
   ),
-  ticket_deleted: wordKey('The ticket was deleted before this could be sent. Restore it, then try again.'),
+  ticket_deleted: wordKey(
+    'The ticket was deleted before this could be sent. Try again if it should still go.',
+  ),
   no_address: wordKey('The ticket was marked as spam before this could be sent.'),
   mailbox_removed: wordKey('The mailbox was removed before this could be sent.'),
   no_server: wordKey('The mailbox has no outgoing mail server, so this could not be sent.'),
   author_left: wordKey('The person who wrote this left the vavado before it was sent.'),
+  author_may_not: wordKey('The person who wrote this may not answer here any more.'),
   files_missing: wordKey(
     'A file on this reply was removed before it was sent. Attach it again in a new reply.',
   ),

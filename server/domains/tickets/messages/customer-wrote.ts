@@ -1,5 +1,6 @@
 import { get, sql } from '#server/core/database.ts';
 import type { TicketStatus } from '#shared/vocabulary/tickets.ts';
+import { remindWriters } from '../replies/written-since.ts';
 import { changeTicket } from '../ticket/changes.ts';
 import { restoreTicket } from '../ticket/deleted.ts';
 import { takeFromWhoLostIt } from '../ticket/edits.ts';
@@ -16,6 +17,7 @@ export function customerWrote(
   message: NewMessage,
   { byMachine = false, how }: { byMachine?: boolean; how?: 'live_chat' | 'product' } = {},
 ): string {
+  remindWriters(ticketId);
   const messageId = addMessage(ticketId, message);
   restoreTicket(ticketId, {});
   wakeTicket(ticketId, 'customer');

@@ -21,6 +21,8 @@ export type FirstEmail = {
   mailboxId: string;
   authorId: string;
   clientKey: string;
+  /** When it was to go. */
+  sendAt: string;
   to: readonly string[];
   cc: readonly string[];
   bcc: readonly string[];
@@ -81,7 +83,7 @@ export function openWithEmail(email: FirstEmail): { ticketId: string; messageId:
     attachments: attachmentsFrom(fileIds),
   };
   const signature = signatureFor(mailboxId, authorId);
-  const messageId = depart(ticketId, message, { signature, fileIds, then: 'waiting' });
+  const messageId = depart(ticketId, message, { signature, fileIds, then: 'waiting', sendAt: email.sendAt });
   if (password !== null) lockEmail(messageId, { subject, password, days: email.lockedDays ?? 7 });
   return { ticketId, messageId };
 }

@@ -1,6 +1,8 @@
+import { memberById } from '#server/core/accounts.ts';
 import { get, run, sql, update } from '#server/core/database.ts';
 import { notify } from '#server/core/notify.ts';
 import type { Delivery } from '#shared/records/messages.ts';
+import { visibleTickets } from '../public/access.ts';
 import { tellOfTicket } from '../ticket/changes.ts';
 import type { HoldRow } from './hold-row.ts';
 import { replyDidNotArrive, replyHasGone } from './reply-effects.ts';
@@ -29,12 +31,25 @@ export function recordDelivery(messageId: string, { delivery, deliveryError = nu
   }
   if (isMissed({ delivery, deliveryError })) {
     const { organizationId, ticketId, authorId } = message;
-    replyDidNotArrive(ticketId);
+    replyDidNotArrive(ticketId, delivery === 'failed');
     // Servers report what they refused at once, and may do so again.
-    if (authorId && !isMissed(message)) notify({ organizationId, ticketId, to: { bounced: [authorId] } });
+    if (authorId && !isMissed(message)) {
+      notify({ organizationId, ...placeFor(authorId, ticketId), to: { bounced: [authorId] } });
+    }
   } else if (hold) replyHasGone(message.ticketId, hold);
   // It is kept for another try.
   if (delivery !== 'failed') run(sql`delete from ticketHolds where messageId = ${messageId}`);
+}
+
+/** Whoever does not see the ticket any more hears at least from which mailbox it did not go. */
+function placeFor(authorId: string, ticketId: string): { ticketId: string } | { mailboxId: string } {
+  const reader = memberById(authorId);
+  const hidden =
+    reader &&
+    get<{ mailboxId: string }>(
+      sql`select mailboxId from tickets where id = ${ticketId} and not (${visibleTickets(reader)})`,
+    );
+  return hidden ?? { ticketId };
 }
 
 /** Whoever else got a copy is not the one who waits for it. */

@@ -11,12 +11,12 @@ import { messageIdOf, referencesOf } from '#server/domains/mail/public/emails.ts
 import { canLinkToFiles, linkToFiles } from '#server/domains/mail/public/file-links.ts';
 import { startLock } from '#server/domains/mail/public/locked-emails.ts';
 import { newMessageId, sendEmail } from '#server/domains/mail/public/send-email.ts';
-import type { MailError, TicketMessage } from '#shared/records/messages.ts';
+import type { TicketMessage } from '#shared/records/messages.ts';
 import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
 import { bytesThatFit } from '#shared/vocabulary/files.ts';
 import { linesToHtml } from '#shared/vocabulary/signatures.ts';
-import type { TicketStatus } from '#shared/vocabulary/tickets.ts';
 import { type Outcome, recordDelivery } from './deliveries.ts';
+import { whyNotToGo } from './may-go.ts';
 import { lockedBody, replyBody } from './reply-email.ts';
 
 /** For when the server starts: what was on its way when it stopped. Where its turn had not come, it has now. */
@@ -88,23 +88,21 @@ type Departing = {
   fileIds: string;
   signature: string | null;
   signatureHtml: string | null;
-  /** Null once they have left the team, and where nobody wrote it. */
+  authorId: string | null;
+  /** Null where nobody wrote it. */
   authorName: string | null;
   autoReply: number;
-  status: TicketStatus;
-  deletedAt: string | null;
   mailboxId: string;
   mailboxName: string;
   address: string;
   maxEmailBytes: number | null;
-  removedAt: string | null;
 };
 
 async function attempt(messageId: string): Promise<Outcome> {
   const email = get<Departing>(
-    sql`select ticketHolds.ticketId, fileIds, ticketHolds.signature, signatureHtml, ticketMessages.subject, ticketMessages.text, html,
-          ticketMessages."to", ticketMessages.cc, ticketMessages.bcc, autoReply, displayName as authorName, tickets.status, deletedAt, mailboxId,
-          mailboxes.name as mailboxName, address, maxEmailBytes, removedAt
+    sql`select ticketHolds.ticketId, ticketHolds.authorId, fileIds, ticketHolds.signature, signatureHtml, ticketMessages.subject, ticketMessages.text, html,
+          ticketMessages."to", ticketMessages.cc, ticketMessages.bcc, autoReply, displayName as authorName, mailboxId,
+          mailboxes.name as mailboxName, address, maxEmailBytes
         from ticketHolds join ticketMessages on ticketMessages.id = messageId
           join tickets on tickets.id = ticketHolds.ticketId join mailboxes on mailboxes.id = mailboxId
           left join members on members.id = ticketHolds.authorId left join users on users.id = userId
@@ -115,7 +113,9 @@ async function attempt(messageId: string): Promise<Outcome> {
   const fileIds = JSON.parse(email.fileIds) as string[];
   const infos = fileInfos(fileIds);
   const files = fileIds.flatMap((id) => infos.get(id) ?? []).filter(({ arriving }) => !arriving);
-  const obstacle = obstacleTo(email) ?? (files.length < fileIds.length ? 'files_missing' : undefined);
+  const isAutomatic = email.autoReply === 1;
+  const obstacle =
+    whyNotToGo({ ...email, isAutomatic }) ?? (files.length < fileIds.length ? 'files_missing' : undefined);
   if (obstacle) return { delivery: 'failed', deliveryError: obstacle };
 
   const size = files.reduce((sum, file) => sum + file.size, 0);
@@ -126,7 +126,6 @@ async function attempt(messageId: string): Promise<Outcome> {
     html: email.signatureHtml ?? linesToHtml(email.signature ?? ''),
   };
   const lock = write(() => startLock(messageId));
-  const isAutomatic = email.autoReply === 1;
   const writer = (isAutomatic ? null : email.authorName) ?? email.mailboxName;
   const [to, cc, bcc] = [email.to, email.cc, email.bcc].map((list) => JSON.parse(list) as string[]);
   const ownId = messageIdOf(messageId) ?? newMessageId(address);
@@ -150,17 +149,4 @@ async function attempt(messageId: string): Promise<Outcome> {
   // Not every server tells beforehand how much it takes.
   const isTooBig = outcome.delivery === 'failed' && outcome.deliveryError === 'too_big';
   return isTooBig && files.length > 0 && canLinkToFiles(mailboxId) ? sendLink() : outcome;
-}
-
-function obstacleTo({
-  deletedAt,
-  status,
-  removedAt,
-  authorName,
-  autoReply,
-}: Departing): MailError | undefined {
-  if (deletedAt) return 'ticket_deleted';
-  if (status === 'spam') return 'no_address';
-  if (removedAt) return 'mailbox_removed';
-  return authorName === null && !autoReply ? 'author_left' : undefined;
 }

@@ -12,11 +12,13 @@ type Departure = {
   fileIds?: readonly string[];
   /** The ticket's status once it has gone. */
   then: AfterSending;
+  /** When it was to go. */
+  sendAt?: string;
 };
 
 /** Part of a write: an e-mail that waits for nothing is a message on its way. `deliver` has to follow. Answers its id. */
 export function depart(ticketId: string, message: NewMessage, departure: Departure): string {
-  const { signature, fileIds = [], then } = departure;
+  const { signature, fileIds = [], then, sendAt = now() } = departure;
   const ticket = get<{ organizationId: string; mailboxId: string; address: string }>(
     sql`select tickets.organizationId, mailboxId, address from tickets join mailboxes on mailboxes.id = mailboxId
         where tickets.id = ${ticketId}`,
@@ -30,7 +32,7 @@ export function depart(ticketId: string, message: NewMessage, departure: Departu
     organizationId: ticket.organizationId,
     ticketId,
     scheduled: false,
-    sendAt: now(),
+    sendAt,
     to: message.to?.[0] ?? '',
     text: message.text,
     signature: signature.text,

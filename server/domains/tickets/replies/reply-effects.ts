@@ -2,7 +2,8 @@
 import { get, sql } from '#server/core/database.ts';
 import { hasWrittenAfter } from '../messages/messages.ts';
 import { changeTicket } from '../ticket/changes.ts';
-import { assignTicket, setStatus, whyNotWith } from '../ticket/edits.ts';
+import { restoreTicket } from '../ticket/deleted.ts';
+import { assignTicket, setStatus, takeFromWhoLostIt, whyNotWith } from '../ticket/edits.ts';
 import { recordTicketEvent } from '../ticket/events.ts';
 import type { HoldRow } from './hold-row.ts';
 
@@ -29,12 +30,17 @@ export function replyHasGone(
   setStatus(ticketId, then, by, then === 'waiting' ? { kind: 'customer' } : undefined, at);
 }
 
-/** Part of a write. Nobody looks at a ticket that waits or is done, so it needs a reply again. */
-export function replyDidNotArrive(ticketId: string): void {
+/**
+ * Part of a write. Nobody looks at a ticket that waits or is done, so it needs a reply again. `isHere`: the e-mail has not left. Then it
+ * also comes back from where a colleague has deleted it or called it spam meanwhile.
+ */
+export function replyDidNotArrive(ticketId: string, isHere: boolean): void {
+  if (isHere) restoreTicket(ticketId, {});
   const isPutAway = get(
-    sql`select 1 from tickets where id = ${ticketId} and inboxView in ('waiting', 'done', 'snoozed')`,
+    sql`select 1 from tickets where id = ${ticketId} and (inboxView in ('waiting', 'done', 'snoozed') or (${isHere} and inboxView = 'spam'))`,
   );
   if (!isPutAway) return;
   changeTicket(ticketId, { status: 'needs_reply', waitingOn: null, waitingOnId: null, snoozedUntil: null });
   recordTicketEvent(ticketId, { kind: 'reopened', detail: { how: 'bounced' } });
+  takeFromWhoLostIt(ticketId);
 }

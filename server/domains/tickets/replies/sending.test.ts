@@ -13,8 +13,10 @@ import { outboxFolder } from '#server/domains/mail/public/outbox.ts';
 import { openSmtpServer } from '#server/domains/mail/public/smtp-testing.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { endMembership } from '#server/domains/people/public/end-membership.ts';
+import type { NotificationItem } from '#shared/records/notifications.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/vocabulary/durations.ts';
+import { customerWrote } from '../messages/customer-wrote.ts';
 import { makeTicket } from '../public/testing.ts';
 import { goOnDelivering } from './delivering.ts';
 import type { HoldRow } from './hold-row.ts';
@@ -339,4 +341,53 @@ test('a copy that is refused is told, and the customer has the email all the sam
     status: 'done',
     messages: [{}, { delivery: 'bounced', deliveryError: 'cc_bounced' }],
   });
+});
+
+test('a scheduled reply goes only if its writer could send it now; otherwise the ticket needs a reply, and they hear of it', async () => {
+  type Office = ReturnType<typeof office> & { olga: ReturnType<typeof server.join> };
+  const giveRole = ({ olga, ann }: Office) =>
+    olga.ask('PATCH', `/organization/members/${ann.membershipId}`, { role: 'read_only' });
+  const takeMailbox = ({ olga, ben, mailboxId }: Office) =>
+    olga.ask('PUT', `/mailboxes/${mailboxId}/access`, {
+      access: 'chosen',
+      membershipIds: [olga.membershipId, ben.membershipId],
+    });
+  const cases: [error: string, when: 'at once' | 'later', (office: Office) => unknown, told: object[]][] = [
+    ['ticket_deleted', 'later', ({ ben, path }) => ben.ask('DELETE', path), [{ ticket: { number: 1 } }]],
+    ['no_address', 'later', ({ ben, path }) => ben.ask('PATCH', path, { status: 'spam' }), [{}]],
+    ['author_may_not', 'at once', giveRole, [{ ticket: { number: 1 } }]],
+    ['author_may_not', 'at once', takeMailbox, [{ ticket: null, mailbox: {} }]],
+    ['author_left', 'at once', ({ ann }) => endMembership(ann.membershipId), []],
+  ];
+  for (const [error, when, happens, told] of cases) {
+    const place = office();
+    const olga = server.join(place.organizationId, 'Olga', 'owner');
+    await place.reply({ sendAt: fromNow(HOUR_MS) });
+    await happens({ ...place, olga });
+    if (when === 'later') moveClock(HOUR_MS);
+    await expect.poll(place.delivery).toBe('failed');
+    const ticket = await place.look();
+    expect(ticket).toMatchObject({ status: 'needs_reply', deleted: null, holds: [], assignee: null });
+    expect(ticket.messages.at(-1)).toMatchObject({ deliveryError: error });
+    const { body } = await place.ann.ask<{ data?: NotificationItem[] }>('GET', '/notifications');
+    const heard = body.data?.filter(({ kind }) => kind === 'bounced') ?? [];
+    expect([error, heard]).toMatchObject([error, told]);
+
+    const { id } = ticket.messages.at(-1) ?? {};
+    await place.ben.ask('POST', `${place.path}/messages/${id}/resend`);
+    expect([error, await place.delivery()]).toEqual([error, 'sent']);
+  }
+});
+
+test('whoever has scheduled a reply hears when its customer writes before it goes', async () => {
+  const { ann, path, reply } = office();
+  await reply({ sendAt: fromNow(HOUR_MS) });
+  const writesAgain = () =>
+    write(() =>
+      customerWrote(path.split('/').at(-1) ?? '', { kind: 'in', via: 'email', text: 'Not any more' }),
+    );
+  writesAgain();
+  writesAgain();
+  const { body } = await ann.ask<{ data: NotificationItem[] }>('GET', '/notifications');
+  expect(body.data).toMatchObject([{ kind: 'reminder', ticket: { number: 1 } }]);
 });

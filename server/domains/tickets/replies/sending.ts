@@ -3,7 +3,7 @@
  * does `deliver` take it to the mail server.
  */
 import { now } from '#server/core/clock.ts';
-import { get, run, sql, update, whenWritten } from '#server/core/database.ts';
+import { all, get, run, type Sql, sql, update, whenWritten } from '#server/core/database.ts';
 import { dueJob } from '#server/core/jobs.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { releaseFiles } from '#server/domains/files/public/carriers.ts';
@@ -15,6 +15,7 @@ import { addMessage } from '../messages/messages.ts';
 import { deliver } from './delivering.ts';
 import { finishDraft } from './drafts.ts';
 import type { HoldRow } from './hold-row.ts';
+import { whyNotTheirs } from './may-go.ts';
 import { replySubject } from './reply-email.ts';
 import { tellWriter } from './tell-writer.ts';
 
@@ -27,6 +28,19 @@ export const holdIsDue = dueJob('send-reply', ({ id }: { id: string }) => {
   const messageId = letGo(hold);
   whenWritten(() => void deliver(messageId).catch(console.error));
 });
+
+/**
+ * Part of a write in which somebody may do less than before: what they cannot send any more does not look until its time as if it
+ * would go. It stands on its ticket as not sent. `which`: a condition on the table `ticketHolds`.
+ */
+export function endLostHolds(which: Sql): void {
+  const holds = all<HoldRow>(sql`select * from ticketHolds where messageId is null and ${which}`);
+  for (const hold of holds) {
+    if (!whyNotTheirs(hold.ticketId, hold.authorId)) continue;
+    const messageId = letGo(hold);
+    whenWritten(() => void deliver(messageId).catch(console.error));
+  }
+}
 
 /** Part of a write: the hold ends, its message begins. Answers the message's id, for `deliver`. */
 export function letGo(hold: HoldRow): string {
@@ -71,11 +85,12 @@ export function tryAgain(messageId: string, membershipId: string): void {
           and exists (select 1 from ticketHolds where messageId = ticketMessages.id)`,
   );
   if (!isFree) throw new Refusal(409, 'gone', 'This email is on its way again already.');
-  update('ticketHolds', { handedOver: false }, sql`messageId = ${messageId}`);
+  const which = sql`messageId = ${messageId}`;
+  // What was late is wanted now.
+  update('ticketHolds', { handedOver: false, sendAt: now() }, which);
+  const hold = get<HoldRow>(sql`select * from ticketHolds where ${which}`);
   // Whoever sends on what a colleague left behind answers for it.
-  update(
-    'ticketHolds',
-    { authorId: membershipId },
-    sql`messageId = ${messageId} and not exists (select 1 from members where id = authorId)`,
-  );
+  if (hold && whyNotTheirs(hold.ticketId, hold.authorId)) {
+    update('ticketHolds', { authorId: membershipId }, which);
+  }
 }

@@ -141,9 +141,11 @@ test('what somebody cannot work with any more stands where their colleagues look
   const waits = make({ mailboxId, ...onBen });
   const [elsewhere, asked] = [make(withBen), make(onBen)];
   const standing = async () =>
-    (await Promise.all([done, waits, elsewhere, asked].map((id) => olga.ask<Ticket>('GET', `/tickets/${id}`)))).map(
-      ({ body }) => [body.status, body.assignee?.name],
-    );
+    (
+      await Promise.all(
+        [done, waits, elsewhere, asked].map((id) => olga.ask<Ticket>('GET', `/tickets/${id}`)),
+      )
+    ).map(({ body }) => [body.status, body.assignee?.name]);
   const people = [olga, ann].map(({ membershipId }) => membershipId);
   const path = `/mailboxes/${mailboxId}/access`;
   expect((await olga.ask('PUT', path, { access: 'chosen', membershipIds: people })).status).toBe(204);
