@@ -12,7 +12,6 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { errorText } from '#web/foundation/ui/errors.ts';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
-import { leaveFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { useInSight } from '#web/foundation/ui/use-in-sight.ts';
 import { translate } from '#web/foundation/words.ts';
 import type { Picked } from '../picking/use-picked-tickets.ts';
@@ -124,11 +123,9 @@ function GoesOn({ list }: Pick<TicketListProps, 'list'>) {
   }, [isDue, fetchNextPage]);
   return (
     <div ref={end} className={style.more}>
-      <span ref={leaveFocusAround}>
-        <Button variant="secondary" busy={isFetchingNextPage} onClick={() => void fetchNextPage()}>
-          {translate('Show more')}
-        </Button>
-      </span>
+      <Button variant="secondary" busy={isFetchingNextPage} onClick={() => void fetchNextPage()}>
+        {translate('Show more')}
+      </Button>
     </div>
   );
 }
