@@ -38,6 +38,23 @@ export function chosenPeople(mailboxId: string | null): string[] | null {
   return rows.map(({ membershipId }) => membershipId);
 }
 
+/**
+ * A condition on ids of mailboxes: this one, and those in use whose tickets the same people see. An e-mail to several of them is one,
+ * and a conversation may go on in any.
+ */
+export function seenAlike(mailboxId: string): Sql {
+  const mailbox = get<{ organizationId: string; access: string }>(
+    sql`select organizationId, access from mailboxes where id = ${mailboxId}`,
+  );
+  const peopleOf = (id: Sql) =>
+    sql`(select membershipId from mailboxPeople join members on members.id = membershipId where mailboxId = ${id})`;
+  const [own, other] = [peopleOf(sql`${mailboxId}`), peopleOf(sql`mailboxes.id`)];
+  return sql`in (select id from mailboxes where id = ${mailboxId} or (organizationId = ${mailbox?.organizationId}
+      and removedAt is null and status <> 'pending_approval' and access = ${mailbox?.access} and (access = 'team'
+        or not exists (select * from ${own} except select * from ${other})
+          and not exists (select * from ${other} except select * from ${own}))))`;
+}
+
 /** Part of a write: somebody of the team sees the mailbox's tickets from now on. */
 export function letIntoMailbox(mailboxId: string, membershipId: string): void {
   const mailbox = get<{ organizationId: string }>(

@@ -8,7 +8,9 @@ import { all, anyOf, get, run, sql } from '#server/core/database.ts';
 import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { linkServerMail } from '../housekeeping/server-mails.ts';
 import type { DeliveryReport } from '../reading/delivery-reports.ts';
+import type { IncomingMail } from './incoming-mail.ts';
 import type { IncomingMail, Receiver } from './incoming-mail.ts';
+import { seenAlike } from './access.ts';
 
 type Email = {
   organizationId: string;
@@ -63,8 +65,8 @@ export function knownMessage(mailboxId: string, messageIds: readonly string[]): 
 }
 
 /**
- * The message of the mailbox's tickets that one of these names, the last one first: references are listed from the
- * oldest to the newest. Other mailboxes' tickets may be seen by other people.
+ * The message that one of these names, the last one first: references are listed from the oldest to the newest. It is on a ticket of the
+ * mailbox, or of another one that the same people see.
  */
 export function referredMessage(
   mailboxId: string,
@@ -72,11 +74,12 @@ export function referredMessage(
 ):
   | { id: string; ticketId: string; kind: 'in' | 'out'; cc: string; bcc: string; delivery: string | null }
   | undefined {
+  const ours = seenAlike(mailboxId);
   return get(
     sql`select ticketMessages.id, ticketId, kind, cc, bcc, delivery
         from json_each(${JSON.stringify(messageIds)}) as named join emails on messageId = value
           join ticketMessages on ticketMessages.id = ticketMessageId join tickets on tickets.id = ticketId
-        where emails.mailboxId = ${mailboxId} and tickets.mailboxId = ${mailboxId}
+        where emails.mailboxId ${ours} and tickets.mailboxId ${ours}
         order by named.key desc limit 1`,
   );
 }

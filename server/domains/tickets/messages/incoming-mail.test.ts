@@ -402,3 +402,39 @@ test('a sender’s name never turns the words around it', async () => {
   await take(rawMail({ From: `=?utf-8?b?${name}?= <ann@mail.example>` }, 'Hello'));
   expect((await newest()).customer?.name).toBe('nna Ann');
 });
+
+test('an e-mail to two of our addresses is one ticket, and so is what answers it, where the same people see both', async () => {
+  const { ann, mailbox, take, ticketsNow, newest } = makeCompany();
+  const { organizationId } = mailbox;
+  const ben = server.join(organizationId, 'Ben');
+  const another = (people?: (typeof ann)[]) => {
+    const address = `sales-${randomUUID()}@test.example`;
+    return { id: makeMailbox(organizationId, people, { address }), organizationId, address };
+  };
+  const [sales, directors] = [another(), another([ann])];
+  const first = rawMail({ 'Message-ID': '<both@mail.example>', Subject: 'An offer' });
+  await take(first);
+  await receive(sales, first);
+  expect(await newest()).toMatchObject({ mailbox: { id: mailbox.id }, messages: [{}] });
+
+  const answer = rawMail({ 'In-Reply-To': '<both@mail.example>', Subject: 'Re: An offer' }, 'When?');
+  await receive(sales, answer);
+  await take(answer);
+  const { id, messages } = await newest();
+  expect(messages.map(({ text }) => text)).toEqual(['Hello', 'When?']);
+
+  // What our own answer was copied to.
+  const ours = { From: mailbox.address, 'Message-ID': '<ours@test.example>' };
+  const sent = write(() => addMessage(id, { kind: 'out', via: 'email', text: 'On Monday' }));
+  const messageId = 'ours@test.example';
+  write(() => rememberEmail({ organizationId, mailboxId: mailbox.id, messageId, ticketMessageId: sent }));
+  await receive(sales, rawMail(ours, 'On Monday -- Ann'));
+  expect(await ticketsNow()).toMatchObject([{ messageCount: 3 }]);
+
+  // Others write other things under the same name, and other people read them.
+  await receive(sales, rawMail({ 'Message-ID': '<both@mail.example>', Subject: 'An offer' }, 'Another'));
+  await receive(directors, first);
+  expect(await ticketsNow()).toHaveLength(3);
+  const { body } = await ben.ask<{ data: TicketListItem[] }>('GET', '/tickets?view=all');
+  expect(body.data).toHaveLength(2);
+});

@@ -1,6 +1,7 @@
 /** Puts the words of an e-mail on their ticket, which may be a new one, and what mail servers report on its message. */
 import { fromAreas } from '#server/core/areas.ts';
 import { get, sql } from '#server/core/database.ts';
+import { seenAlike } from '#server/domains/mail/public/access.ts';
 import { keepCode } from '#server/domains/mail/public/codes.ts';
 import { referredMessage, rememberMail, reportedMessage } from '#server/domains/mail/public/emails.ts';
 import type { IncomingMail } from '#server/domains/mail/public/incoming-mail.ts';
@@ -19,10 +20,38 @@ import { takeOutsideAnswer } from './outside-answers.ts';
 
 /** Part of a write. */
 export function takeMail(mail: IncomingMail): void {
-  if (mail.isHistoric) takeHistoricMail(mail);
+  const same = sameElsewhere(mail);
+  if (same) {
+    rememberMail(mail, same.ticketId, same.id);
+    // Its writer copied it to a colleague's address, where it came in first.
+    if (mail.isSent && same.kind === 'in') takeOutsideAnswer({ ...mail, copyOf: same.id });
+  } else if (mail.isHistoric) takeHistoricMail(mail);
   else if (mail.report) markMessage(mail.mailbox, mail.report);
   else if (mail.isSent) takeOutsideAnswer(mail);
   else putOnTicket(mail);
+}
+
+type Put = { ticketId: string; id: string };
+
+/**
+ * The same e-mail, where it also went to another mailbox of the same people and is on its ticket already. Of ours, whoever answers may
+ * have copied that one. A Message-ID alone proves nothing: some senders give all their e-mails the same.
+ */
+function sameElsewhere(mail: IncomingMail): (Put & { kind: 'in' | 'out' }) | undefined {
+  const { mailbox, messageId, from, subject, text, attachments, report } = mail;
+  if (!messageId || report) return undefined;
+  const ours = seenAlike(mailbox.id);
+  const files = JSON.stringify(attachments.map(({ name, size }) => [name, size]));
+  return get(
+    sql`select ticketMessages.id, ticketId, kind from emails join ticketMessages on id = ticketMessageId
+          join tickets on tickets.id = ticketId join mailboxes as first on first.id = tickets.mailboxId
+        where emails.organizationId = ${mailbox.organizationId} and messageId = ${messageId}
+          and emails.mailboxId <> ${mailbox.id} and emails.mailboxId ${ours} and tickets.mailboxId ${ours}
+          and ((kind = 'out' and lower(first.address) = ${from.email})
+            or (fromEmail is ${from.email} and ticketMessages.subject is ${subject} and text = ${text}
+              and (select json_group_array(json_array(name, size) order by position) from attachments
+                where attachments.messageId = ticketMessages.id) = ${files}))`,
+  );
 }
 
 type Mailbox = IncomingMail['mailbox'];
@@ -50,8 +79,6 @@ function putOnTicket(mail: IncomingMail): void {
   keepCode(mail, id);
   for (const [, hear] of fromAreas('customerWrote')) hear(ticketId, mail.isAutomatic);
 }
-
-type Put = { ticketId: string; id: string };
 
 /** Nobody has to answer somebody's holiday. */
 function continueTicket(ticketId: string, message: NewMessage, mail: IncomingMail): Put {
@@ -104,7 +131,7 @@ function ticketOf({ mailbox, references, subject, from }: IncomingMail): string 
   if (number === undefined || from.email === null) return undefined;
   return get<{ id: string }>(
     sql`select id from tickets where organizationId = ${mailbox.organizationId} and number = ${Number(number)}
-          and mailboxId = ${mailbox.id} and (lower(customerEmail) = ${from.email} or exists
+          and mailboxId ${seenAlike(mailbox.id)} and (lower(customerEmail) = ${from.email} or exists
             (select 1 from ticketMessages where ticketId = tickets.id
               and (lower(fromEmail) = ${from.email}
                 or exists (select 1 from json_each("to") where lower(value) = ${from.email})
