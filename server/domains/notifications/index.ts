@@ -23,6 +23,7 @@ import {
   ownNotification,
   popupCard,
   readMessages,
+  settleAnsweredChat,
   unreadBesideChat,
   unreadNews,
 } from './items.ts';
@@ -51,6 +52,7 @@ export const domain: Domain = {
   takeNews,
   unreadNews,
   readMessages,
+  tellVisitor: settleAnsweredChat,
   settled: allPushed,
   atEnd: {
     membership: ({ membershipId }) => {

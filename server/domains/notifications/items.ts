@@ -78,12 +78,18 @@ const howGiven = sql`(select detail ->> '$.how' from ticketEvents
     where ticketId = notifications.ticketId and kind = 'assigned' and givenToId = notifications.membershipId
       and at <= notifications.at order by at desc limit 1)`;
 
-export const notificationsOf = (member: Member, which: Sql = sql`true`): NotificationItem[] =>
-  itemsWhere(
+/** Hundreds of new tickets do not push what somebody said out of it. */
+export const notificationsOf = (member: Member, which: Sql = sql`true`): NotificationItem[] => {
+  const latest = sql`select latest.id from notifications as latest
+      where latest.membershipId = ${member.membershipId} order by latest.at desc limit ${MOST_LISTED}`;
+  const isListed = sql`(notifications.id in (${latest})
+      or (notifications.readAt is null and notifications.kind <> 'new_ticket'))`;
+  return itemsWhere(
     member,
-    sql`${which} and ${currentNews(member)} order by at desc limit ${MOST_LISTED}`,
+    sql`${which} and ${isListed} and ${currentNews(member)} order by at desc limit ${MOST_LISTED * 2}`,
     toldMessages,
   );
+};
 
 /** Of those that the person has read, the latest stay in sight. */
 const MOST_READ_LISTED = 30;
@@ -93,7 +99,9 @@ export function notificationLines(member: Member): NotificationLine[] {
   const own = sql`from notifications as its where its.membershipId = ${member.membershipId}`;
   const latestRead = sql`select its.id ${own} and readAt is not null order by its.at desc limit ${MOST_READ_LISTED}`;
   const listed = sql`notifications.id in (select its.id ${own} and readAt is null union select * from (${latestRead}))`;
-  return itemsWhere(member, sql`${listed} and ${currentNews(member)} order by at desc`, messageLines);
+  // What a person wants stands above what anybody on the team can take.
+  const order = sql`notifications.kind = 'new_ticket', at desc`;
+  return itemsWhere(member, sql`${listed} and ${currentNews(member)} order by ${order}`, messageLines);
 }
 
 type Told<Place, Message> = ReadonlyMap<string, { conversation: Place; message: Message }>;
@@ -198,6 +206,18 @@ export function readMessages(
             where messages.id = messageId and conversationId = ${conversationId} and parentId is null and seq <= ${seq})`,
   );
   if (read) emit({ membershipIds: [membershipId] }, { type: 'notification' });
+}
+
+/** Part of a write: where a colleague was the last to write in a live chat, nobody else has to look. */
+export function settleAnsweredChat(ticketId: string): void {
+  const told = all<{ id: string }>(
+    sql`update notifications set readAt = ${now()}
+        where ticketId = ${ticketId} and kind in ('live_chat', 'hot_lead') and readAt is null
+          and (select authorId from ticketMessages where ticketMessages.ticketId = ${ticketId}
+            order by rowKey desc limit 1) is not null
+        returning membershipId as id`,
+  );
+  if (told.length > 0) emit({ membershipIds: told.map(({ id }) => id) }, { type: 'notification' });
 }
 
 /** GET /notifications/:id/popup */

@@ -34,6 +34,7 @@ const LINES: Readonly<Record<NewsKind, readonly [one: string, several: string] |
   product_report: null,
   product_message: null,
   mailbox_full: null,
+  mailbox_failing: null,
   mailbox_request: null,
   mailbox_decided: null,
   approval: null,

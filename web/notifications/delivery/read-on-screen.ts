@@ -1,39 +1,62 @@
 import { useEffect } from 'react';
 import { useLocation } from 'react-router';
 import type { NotificationItem } from '#shared/records/notifications.ts';
+import { onLiveEvent } from '#web/foundation/live/live-events.ts';
 import { isLookedAt, whenLookedAt } from '#web/foundation/looking.ts';
 import { popupStore } from '../cards/popup-store.ts';
 import { markNewsRead, readNotifications } from '../public/queries.ts';
 import { cardsInWindow, dropFromWindow } from './card-window.ts';
 
-/** What the person has before them is no news. Conversations have marks of their own; tickets and threads have none. */
+/** By then what has just come is drawn. */
+const DRAWN_MS = 1000;
+
+/**
+ * What the person has before them is no news. Conversations have marks of their own; tickets, threads and messages about which there is
+ * something new, such as an answered request, have none.
+ */
 export function useReadOnScreen(): void {
   const { pathname, search } = useLocation();
+  const isPlace = /^\/app\/(tickets|chat)\/./.test(pathname);
   useEffect(() => {
-    const place = placeOf(pathname, search);
-    if (!place) return undefined;
-    const read = async () => {
-      const unread = (await readNotifications()).filter((item) => !item.read && isAt(item, place));
-      const ids = unread.map(({ id }) => id);
-      if (ids.length > 0 && isLookedAt()) await markNewsRead({ ids });
+    if (!isPlace) return undefined;
+    let unread: NotificationItem[] = [];
+    const markSeen = () => {
+      const seen = isLookedAt() ? unread.filter((item) => isBefore(item, pathname, search)) : [];
+      if (seen.length === 0) return;
+      unread = unread.filter((item) => !seen.includes(item));
+      markNewsRead({ ids: seen.map(({ id }) => id) }).catch(() => {});
     };
-    const tryToRead = () => void read().catch(() => {});
-    if (isLookedAt()) tryToRead();
-    return whenLookedAt(tryToRead);
-  }, [pathname, search]);
+    const read = async () => {
+      unread = (await readNotifications()).filter((item) => !item.read);
+      markSeen();
+    };
+    let timer: ReturnType<typeof setTimeout>;
+    const readSoon = () => {
+      clearTimeout(timer);
+      timer = setTimeout(() => void read().catch(() => {}), DRAWN_MS);
+    };
+    readSoon();
+    const stops = [
+      whenLookedAt(readSoon),
+      // Also what comes while they look.
+      onLiveEvent(({ type }) => type === 'notification' && readSoon()),
+    ];
+    document.addEventListener('scrollend', markSeen, true);
+    return () => {
+      clearTimeout(timer);
+      unread = [];
+      for (const stop of stops) stop();
+      document.removeEventListener('scrollend', markSeen, true);
+    };
+  }, [isPlace, pathname, search]);
 }
 
-type UnmarkedPlace = { ticketId: string } | { threadId: string };
-
-function placeOf(pathname: string, search: string): UnmarkedPlace | null {
-  const ticketId = /^\/app\/tickets\/([^/]+)$/.exec(pathname)?.[1];
-  if (ticketId) return { ticketId };
-  const threadId = pathname.startsWith('/app/chat/') && new URLSearchParams(search).get('thread');
-  return threadId ? { threadId } : null;
+function isBefore({ ticket, threadId, message }: NotificationItem, pathname: string, search: string): boolean {
+  if (ticket) return pathname === `/app/tickets/${ticket.id}`;
+  if (threadId) return new URLSearchParams(search).get('thread') === threadId;
+  const row = message && document.getElementById(`msg-${message.id}`)?.getBoundingClientRect();
+  return Boolean(row && row.height > 0 && row.bottom > 0 && row.top < innerHeight);
 }
-
-const isAt = ({ ticket, threadId }: NotificationItem, place: UnmarkedPlace): boolean =>
-  'ticketId' in place ? ticket?.id === place.ticketId : threadId === place.threadId;
 
 /** Cards of what the person has read meanwhile, wherever they did. */
 export async function dropReadCards(): Promise<void> {

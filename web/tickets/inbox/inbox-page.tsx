@@ -31,6 +31,7 @@ import { EmptyList, NobodysTickets } from './empty-list.tsx';
 import { FilterBar } from './filter-bar.tsx';
 import style from './inbox-page.module.css';
 import { requestOf } from './list-ahead.ts';
+import { MailboxTroubles } from './mailbox-troubles.tsx';
 import { NewTicketButton } from './new-ticket-button.tsx';
 import { useInboxPlace } from './place.ts';
 import { TicketList, useTicketList } from './ticket-list.tsx';
@@ -83,6 +84,7 @@ export function InboxPage() {
           )
         }
       />
+      <MailboxTroubles />
       {isTicketView(view) && <QimoAssignOffer isLate={hasCome} />}
       {(filters.match || filters.client) && (
         <div className={style.notes}>

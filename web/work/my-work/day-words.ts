@@ -1,5 +1,6 @@
 import type { DayAction, MyWork } from '#shared/records/my-work.ts';
 import { HOUR_MS, MINUTE_MS } from '#shared/vocabulary/durations.ts';
+import { isMentionOrReply } from '#shared/vocabulary/notifications.ts';
 import { STATUS_LABELS } from '#shared/vocabulary/tickets.ts';
 import { translate, withCommas } from '#web/foundation/words.ts';
 
@@ -29,7 +30,7 @@ export function waitedText(since: string, now = Date.now()): string {
 
 /** All that waits, in one sentence. */
 export function summaryText({ tickets, notifications, direct }: MyWork, openTasks: number): string {
-  const unread = notifications.filter(({ read }) => !read).length;
+  const unread = notifications.filter(({ read, kind }) => !read && isMentionOrReply(kind)).length;
   const parts = [
     several(tickets.length, translate('1 ticket needs your reply'), (n) =>
       translate('{n} tickets need your reply', { n }),

@@ -25,6 +25,7 @@ export const notificationPhrases: Record<Kind, Word> = {
   product_message: wordKey('A Quillmoor customer wrote'),
   hot_lead: wordKey('A hot lead from your website in'),
   mailbox_full: wordKey('A mailbox is nearly full:'),
+  mailbox_failing: wordKey('A mailbox cannot be read:'),
   mailbox_request: wordKey('asked to add a mailbox'),
   mailbox_decided: wordKey('Your mailbox request was decided:'),
   approval: wordKey('asked you to decide in'),
@@ -101,6 +102,7 @@ const TICKET_NEWS: Record<NewsKind, ((product: Product) => string) | null> = {
   checkin: null,
   suggestion: null,
   mailbox_full: null,
+  mailbox_failing: null,
   mailbox_request: null,
   mailbox_decided: null,
   approval: null,
@@ -132,6 +134,9 @@ function aboutMailbox(
   if (kind === 'mailbox_request') {
     return [bold(actor?.name ?? translate('Someone')), translate('asked to add a mailbox:'), bold(name)];
   }
+  // Its ticket is in a mailbox that the person does not see any more.
+  if (kind === 'bounced') return [bold(translate('Your reply could not be delivered')), translate('in'), bold(name)];
+  if (kind === 'mailbox_failing') return [bold(phraseOf(kind)), bold(name)];
   if (kind !== 'mailbox_decided')
     return [bold(translate('Mailbox {name} is {percent}% full', { name, percent }))];
   if (decision?.approved) return [bold(name), translate('was approved')];
@@ -153,8 +158,13 @@ function aboutMessage(
     };
   }
   const prefix = notificationPrefixes[kind];
+  // A conversation of two is called as the other one is.
+  const happened =
+    kind === 'direct' && conversation.kind === 'direct'
+      ? [translate('wrote to you')]
+      : [phraseOf(kind), place];
   return {
-    line: [...(prefix ? [bold(translate(prefix)), who] : [bold(who)]), phraseOf(kind), place],
+    line: [...(prefix ? [bold(translate(prefix)), who] : [bold(who)]), ...happened],
     snippet:
       message.kind === 'system'
         ? translate('Made a ticket for you from a chat message')
@@ -172,6 +182,7 @@ const TELLERS: Partial<Record<NewsKind, (product: Product) => string>> = {
   product_report: reportProductName,
   product_message: reportProductName,
   mailbox_full: () => translate('Mailbox'),
+  mailbox_failing: () => translate('Mailbox'),
   new_ticket: () => translate('New ticket'),
   checkin: () => inEnglish('Halvo Qimo'),
   suggestion: () => inEnglish('Halvo Qimo'),

@@ -22,6 +22,7 @@ const NEWS_KINDS = [
   'product_report',
   'product_message',
   'mailbox_full',
+  'mailbox_failing',
   'mailbox_request',
   'mailbox_decided',
   'approval',
@@ -35,6 +36,10 @@ const NEWS_KINDS = [
   'call',
 ] as const;
 export type NewsKind = (typeof NEWS_KINDS)[number];
+
+/** What a colleague said to the person. */
+const MENTIONS_AND_REPLIES: readonly NewsKind[] = ['mention', 'thread_reply', 'ticket_discussion'];
+export const isMentionOrReply = (kind: NewsKind): boolean => MENTIONS_AND_REPLIES.includes(kind);
 
 /** The kinds that may show as pop-up cards. */
 export const POPUP_KINDS = [
@@ -130,6 +135,7 @@ const TONE_GROUPS: Readonly<Record<ToneKind, Exclude<keyof ChosenTones, 'tone'> 
   product_report: null,
   product_message: null,
   mailbox_full: null,
+  mailbox_failing: null,
   mailbox_request: null,
   mailbox_decided: null,
   approval: null,

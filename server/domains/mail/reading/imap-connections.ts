@@ -18,6 +18,7 @@ import { noteQuota } from '../housekeeping/quota.ts';
 import type { Receiver } from '../public/incoming-mail.ts';
 import { findNewMails, takeWaitingMails } from './imap-folders.ts';
 import { sentFolder } from './sent-folder.ts';
+import { tellOfTrouble } from './tell-of-trouble.ts';
 
 /** Servers that tell nothing are asked this often, and connections that died unnoticed are found. */
 const CHECK_MS = 60_000;
@@ -177,5 +178,6 @@ function noteState({ id, organizationId }: Receiver, lastError: string | null): 
   write(() => {
     update('mailboxes', { status: lastError ? 'failing' : 'working', lastError, lastCheckedAt }, mailbox);
     if (before && before.lastError !== lastError) emit({ organizationId }, { type: 'settings' });
+    if (before?.lastError === null && lastError) tellOfTrouble(id);
   });
 }
