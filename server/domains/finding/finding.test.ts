@@ -3,6 +3,7 @@ import { fromNow } from '#server/core/clock.ts';
 import { write } from '#server/core/database.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { type Asking, makeConversation, say } from '#server/domains/chat/public/testing.ts';
+import { takeApart } from '#server/domains/tickets/inbox/words-apart.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import type { SearchResults } from '#shared/records/search.ts';
 
@@ -50,7 +51,25 @@ test('the ticket whose number was typed stands before those that mention it', as
   expect((await subjects('#1')).toSorted()).toEqual(['Like #1', 'Roof', 'Tap']);
   expect(await subjects('gutter drip')).toEqual(['Roof']);
   expect(await subjects('helen roof')).toEqual(['Roof']);
+  // A name and a word of the message, in no place together.
+  expect(await subjects('ashworth gutter')).toEqual(['Roof']);
+  expect(await subjects('ashworth chimney')).toEqual([]);
   expect(await subjects('gutter', gus)).toEqual([]);
+});
+
+test('words are found in scripts that put no spaces between them', async () => {
+  const organizationId = server.organization();
+  const ann = server.join(organizationId, 'Ann');
+  makeTicket(organizationId, { subject: 'Remote' }, { text: 'リモコンの電池が切れました。' });
+  makeTicket(organizationId, { subject: 'Phone' }, { text: '手机的电池坏了' });
+  takeApart(100);
+  const found = async (q: string) => (await search(ann, q)).tickets.map(({ subject }) => subject);
+  expect([await found('電池'), await found('电池'), await found('切れ'), await found('池電')]).toEqual([
+    ['Remote'],
+    ['Phone'],
+    ['Remote'],
+    [],
+  ]);
 });
 
 test('what other companies write keeps no ticket from being found', async () => {

@@ -30,6 +30,7 @@ import { suggestCustomers } from './inbox/customers.ts';
 import { savedWhose, saveWhose } from './inbox/inbox-whose.ts';
 import { listTickets } from './inbox/list.ts';
 import { listSent } from './inbox/sent.ts';
+import { keepWordsApart } from './inbox/words-apart.ts';
 import { takeMail } from './messages/incoming-mail.ts';
 import { messageRoutes } from './messages/message-routes.ts';
 import { tellOfAttachment } from './messages/messages.ts';
@@ -70,7 +71,7 @@ export const domain: Domain = {
   demoFiles: addDemoFiles,
   start: () => {
     goOnDelivering();
-    return () => {};
+    return keepWordsApart();
   },
   settled: allDelivered,
   takeMail,
@@ -115,6 +116,7 @@ export const domain: Domain = {
     'messageReactions',
     'ticketGuests',
     'ticketNumbers',
+    'unspacedMessages',
     'ticketHolds',
     'stoppedReplies',
     'sharingTurns',

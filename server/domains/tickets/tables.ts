@@ -359,4 +359,17 @@ export const ticketTables = {
   drop table ticketDrafts;
   alter table draftsAnew rename to ticketDrafts;
   create index draftsByMaker on ticketDrafts (organizationId, madeBy, id, ticketId);`,
+
+  'words of scripts without spaces': `
+  create table unspacedMessages (             -- whose signs the word index does not know yet
+    rowKey integer primary key
+  ) strict;
+  insert into unspacedMessages select rowKey from ticketMessages where text glob '*[぀-ヿ㐀-鿿豈-﫿ｦ-ﾟ]*';
+  create trigger noteUnspaced after insert on ticketMessages when new.text glob '*[぀-ヿ㐀-鿿豈-﫿ｦ-ﾟ]*' begin
+    insert or ignore into unspacedMessages values (new.rowKey);
+  end;
+  create trigger noteUnspacedAgain after update of text on ticketMessages
+    when new.text glob '*[぀-ヿ㐀-鿿豈-﫿ｦ-ﾟ]*' begin
+    insert or ignore into unspacedMessages values (new.rowKey);
+  end;`,
 };

@@ -7,6 +7,7 @@ import { all, insert, write } from '#server/core/database.ts';
 import { jobs } from '#server/core/jobs.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
+import { endMembership } from '#server/domains/people/public/end-membership.ts';
 import { addCategory } from '#server/domains/settings/public/categories.ts';
 import type {
   Category,
@@ -126,6 +127,9 @@ test('each ticket stands in one view, and is counted there', async () => {
   expect((await counts(ann)).chosen).toBe(2);
   await choose({ whose: 'people', people });
   expect((await counts(ann)).chosen).toBe(1);
+  // Nobody is left of them: that is nobody's wish to see everyone's.
+  endMembership(ben.membershipId);
+  expect((await ann.ask<InboxWhose>('GET', '/inbox-whose')).body.whose).toBe('me');
   await choose({ whose: 'all' });
   expect((await counts(ann)).chosen).toBe(3);
 });

@@ -105,6 +105,11 @@ function LiveChatSetUp({ record }: { record: LiveChatSettings }) {
             {translate('The bubble is off: visitors see nothing until you turn it on.')}
           </Notice>
         )}
+        {record.enabled && record.origins.length === 0 && (
+          <Notice kind="warn">
+            {translate('The bubble shows nowhere yet: name your website under Websites.')}
+          </Notice>
+        )}
         <form
           noValidate
           onSubmit={(event) => {
@@ -193,7 +198,7 @@ function LiveChatSetUp({ record }: { record: LiveChatSettings }) {
             </Button>
           </div>
         </form>
-        <WebsiteCard snippet={record.snippet} pageUrl={record.pageUrl} />
+        <WebsiteCard record={record} />
       </div>
       {!isPhone && <PreviewCard record={record} form={form} />}
     </div>

@@ -9,7 +9,8 @@ import { translate } from '#web/foundation/words.ts';
 import style from './live-chat.module.css';
 
 /** The line with which a website gets the bubble. */
-export function WebsiteCard({ snippet, pageUrl }: Pick<LiveChatSettings, 'snippet' | 'pageUrl'>) {
+export function WebsiteCard({ record }: { record: LiveChatSettings }) {
+  const { snippet, pageUrl, enabled } = record;
   const toast = useToast();
   async function copy() {
     try {
@@ -40,6 +41,7 @@ export function WebsiteCard({ snippet, pageUrl }: Pick<LiveChatSettings, 'snippe
           {translate('Try it')}
         </a>
       </div>
+      {!enabled && <p className={text.small}>{translate('Turn the bubble on and save to try the chat.')}</p>}
       <p className={classes(text.small, text.muted)}>
         {translate(
           'A website with a strict Content-Security-Policy must allow {origin} in script-src, connect-src, frame-src and img-src.',

@@ -100,7 +100,8 @@ export function MessageActions({
               {openThread && item(<MessageSquareText />, translate('Reply in thread'), openThread)}
               {saved
                 ? item(<BookmarkX />, translate('Remove from saved'), save)
-                : item(<Bookmark />, translate('Save for later'), save)}
+                : // They have no page on which it would stand.
+                  !isGuest && item(<Bookmark />, translate('Save for later'), save)}
               {can.pin &&
                 (pinned
                   ? item(<PinOff />, translate('Unpin'), pin)

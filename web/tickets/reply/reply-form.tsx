@@ -33,6 +33,7 @@ import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { useSignatureWords } from '#web/mail/public/signature-words.ts';
 import type { AddressListHandle } from '../public/address-list-field.tsx';
+import { useAnsweredMeanwhile } from './answered-meanwhile.tsx';
 import { sendReply } from './queries.ts';
 import type { Recipients } from './recipients.ts';
 import { ReplyCopies } from './reply-copies.tsx';
@@ -104,6 +105,7 @@ export function ReplyForm({
   const [marksDone, setMarksDone] = useState(false);
   const whenDone = useId();
 
+  const meanwhile = useAnsweredMeanwhile(ticket);
   const tellSent = useSentToast(useUndoSend(id));
   const saving = useSaveDraft(ticket, store, uploads);
   const sending = useSending(
@@ -151,12 +153,14 @@ export function ReplyForm({
       return;
     }
     const cc = copies.current?.finish();
-    if (cc) sending.mutate({ then, sendAt, recipients: { to: recipients.to, cc } });
+    if (cc)
+      meanwhile.unlessAnswered(() => sending.mutate({ then, sendAt, recipients: { to: recipients.to, cc } }));
   }
   function sendTranslated() {
     const cc = copies.current?.finish();
     if (!canSend || !preview || !cc) return;
-    sending.mutate({ then: 'waiting', translated: preview.text, recipients: { to: recipients.to, cc } });
+    const sent = { translated: preview.text, recipients: { to: recipients.to, cc } };
+    meanwhile.unlessAnswered(() => sending.mutate({ then: 'waiting', ...sent }));
   }
   function onKeyDown(event: KeyboardEvent) {
     // In an e-mail, Enter alone always makes a new line.
@@ -281,6 +285,7 @@ export function ReplyForm({
           )}
         </footer>
       </form>
+      {meanwhile.question}
       <SendLaterDialog
         open={isChoosingTime}
         title={translate('Send later')}

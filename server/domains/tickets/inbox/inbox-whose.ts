@@ -13,6 +13,8 @@ export function savedWhose({ membershipId, organizationId }: Member): InboxWhose
   );
   if (!row) return undefined;
   const people = namedMembers(organizationId, JSON.parse(row.people) as string[]);
+  // All whom they chose have left: nobody meant everyone's.
+  if (row.whose === 'people' && people.length === 0 && !row.unassigned) return undefined;
   return { whose: row.whose, people, unassigned: row.unassigned === 1 };
 }
 

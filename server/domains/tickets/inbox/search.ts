@@ -1,5 +1,6 @@
 import { all, joinSql, type Sql, sql } from '#server/core/database.ts';
 import { MESSAGE_ROWS } from '../tables.ts';
+import { apart } from './words-apart.ts';
 
 /**
  * A condition on the table `tickets`: each word stands somewhere in the subject or in the names and addresses of the
@@ -24,7 +25,7 @@ export function messagesFound(search: string): Sql {
   return everyOne(
     wordsOf(search).map((word) => {
       const own = sql`ticketMessages.rowKey in
-        (select rowid from messageWords where messageWords match ${`${quoted(word)}*`})`;
+        (select rowid from messageWords where messageWords match ${beginning(word)})`;
       return sql`(${joinSql([named(word), ...numbered(word), own], ' or ')})`;
     }),
   );
@@ -47,7 +48,7 @@ const MOST_LOOKED_AT = 50_000;
 export function ticketsSaying(search: string, visible: Sql): number[] {
   const words = wordsOf(search).filter((word) => !ONE_LETTER.test(word));
   if (words.length === 0) return [];
-  const match = words.map((word) => `${quoted(word)}*`).join(' AND ');
+  const match = words.map(beginning).join(' AND ');
   const said = sql`select cast(rowid / ${MESSAGE_ROWS} as integer) as ticketKey from messageWords
       where messageWords match ${match} order by rowid desc limit ${MOST_LOOKED_AT}`;
   return keysOf(
@@ -56,11 +57,30 @@ export function ticketsSaying(search: string, visible: Sql): number[] {
   );
 }
 
+/**
+ * The `rowKey` of the newest tickets for which each of several words stands somewhere: in a name, in the subject or in one of the messages.
+ * `visible` is a condition on `tickets`.
+ */
+export function ticketsWithAll(search: string, visible: Sql): number[] {
+  const words = wordsOf(search);
+  if (words.length < 2) return [];
+  const places = words.map((word) => {
+    const said = sql`select cast(rowid / ${MESSAGE_ROWS} as integer) from messageWords
+        where messageWords match ${beginning(word)} order by rowid desc limit ${MOST_LOOKED_AT}`;
+    const inMessages = ONE_LETTER.test(word) ? [] : [sql`+tickets.rowKey in (select * from (${said}))`];
+    return sql`(${joinSql([named(word), ...numbered(word), ...inMessages], ' or ')})`;
+  });
+  return keysOf(
+    sql`select rowKey as key from tickets where ${visible} and ${everyOne(places)}
+        order by lastMessageAt desc limit ${FEW}`,
+  );
+}
+
 /** The same for messages that a search can be about: one rare word is enough. */
 export function messagesOfRareWord(organizationId: string, search: string): number[] | undefined {
   for (const word of wordsOf(search).filter((one) => Array.from(one).length >= 3)) {
     const own = keysOf(sql`select rowid as key from messageWords
-        where messageWords match ${`${quoted(word)}*`} limit ${FEW * 10}`);
+        where messageWords match ${beginning(word)} limit ${FEW * 10}`);
     const named = keysOf(
       sql`select rowid as key from ticketNames where ticketNames match ${quoted(word)} limit ${FEW}`,
     );
@@ -118,8 +138,11 @@ function numbered(word: string): Sql[] {
 /** The plus keeps the tickets in their order: of a common word, looking up each of its thousands of tickets takes far longer. */
 function written(word: string): Sql {
   return sql`+tickets.rowKey in (select cast(rowid / ${MESSAGE_ROWS} as integer) from messageWords
-      where messageWords match ${`${quoted(word)}*`})`;
+      where messageWords match ${beginning(word)})`;
 }
+
+/** What begins with the word. */
+const beginning = (word: string) => `${quoted(apart(word))}*`;
 
 /** As one phrase of the index's own language, in which nothing else has a meaning. */
 const quoted = (word: string) => `"${word.replaceAll('"', '""')}"`;

@@ -4,7 +4,7 @@ import { all, anyOf, type Sql, sql } from '#server/core/database.ts';
 import type { DayAction, WaitingTicket } from '#shared/records/my-work.ts';
 import type { TicketLine } from '#shared/records/tickets.ts';
 import type { TicketStatus } from '#shared/vocabulary/tickets.ts';
-import { ticketsFound, ticketsSaying } from '../inbox/search.ts';
+import { ticketsFound, ticketsSaying, ticketsWithAll } from '../inbox/search.ts';
 import { MESSAGE_ROWS } from '../tables.ts';
 import { visibleTickets } from './access.ts';
 
@@ -61,15 +61,16 @@ export function ticketsWaitingFor(member: Member, most = -1): WaitingTicket[] {
 }
 
 /**
- * What the words stand for, the latest first, and before them the ticket whose number was typed. They may stand in its
- * subject and in the customer's name, or all in one of its messages.
+ * What the words stand for, the latest first, and before them the ticket whose number was typed. Each may stand in its subject, in the
+ * customer's name or in a message.
  */
 export function findTickets(member: Member, q: string, most: number): TicketLine[] {
+  const visible = visibleTickets(member);
   const number = /^\s*#?(\d{1,12})\s*$/.exec(q)?.[1];
   const isIt = number ? sql`tickets.number = ${Number(number)}` : sql`false`;
   const isFound = sql`(tickets.rowKey in (select tickets.rowKey from tickets
       where organizationId = ${member.organizationId} and ${ticketsFound(q)})
-    or tickets.rowKey in ${anyOf(ticketsSaying(q, visibleTickets(member)))})`;
+    or tickets.rowKey in ${anyOf([...ticketsSaying(q, visible), ...ticketsWithAll(q, visible)])})`;
   return ticketLines(
     member,
     sql`${isFound} and inboxView <> 'deleted' order by ${isIt} desc, lastMessageAt desc, rowKey desc limit ${most}`,

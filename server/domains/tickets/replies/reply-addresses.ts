@@ -21,7 +21,7 @@ export function replyAddresses(
 ): ReplyAddresses {
   const emails = all<Email>(
     sql`select kind, fromName, fromEmail, replyTo, "to", cc from ticketMessages
-        where ticketId = ${ticketId} and via = 'email' and not autoReply order by at desc, rowKey desc`,
+        where ticketId = ${ticketId} and via = 'email' and not autoReply and not automaticAnswer order by at desc, rowKey desc`,
   );
   // What somebody only asked for, or was refused, may be a customer's.
   const ownAddresses = all<{ address: string }>(

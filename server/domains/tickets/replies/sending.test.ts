@@ -17,6 +17,7 @@ import type { NotificationItem } from '#shared/records/notifications.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/vocabulary/durations.ts';
 import { customerWrote } from '../messages/customer-wrote.ts';
+import { addMessage } from '../messages/messages.ts';
 import { makeTicket } from '../public/testing.ts';
 import { goOnDelivering } from './delivering.ts';
 import type { HoldRow } from './hold-row.ts';
@@ -390,4 +391,19 @@ test('whoever has scheduled a reply hears when its customer writes before it goe
   writesAgain();
   const { body } = await ann.ask<{ data: NotificationItem[] }>('GET', '/notifications');
   expect(body.data).toMatchObject([{ kind: 'reminder', ticket: { number: 1 } }]);
+});
+
+test('what a customer’s holiday answers changes neither the subject nor who gets a copy', async () => {
+  const { ben, path, reply, look } = office();
+  const ticketId = path.split('/').at(-1) ?? '';
+  const from = { name: 'Helen', email: 'helen@mail.example' };
+  const more = { kind: 'in', via: 'email', from, text: 'Hello' } as const;
+  write(() => {
+    addMessage(ticketId, { ...more, subject: 'A leak', cc: ['mia@mail.example'] });
+    const subject = 'Automatic reply: Re: A leak';
+    addMessage(ticketId, { ...more, subject, automaticAnswer: true, at: fromNow(1000) });
+  });
+  expect((await look()).replyAll).toEqual(['mia@mail.example']);
+  await ben.ask('POST', `${await reply()}/send`);
+  expect(smtp.mails[0]?.subject).toMatch(/^Re: (\[#\d+\] )?A leak$/);
 });

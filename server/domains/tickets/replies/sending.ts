@@ -48,7 +48,7 @@ export function letGo(hold: HoldRow): string {
   const ticket = get<{ number: number; subject: string; mailboxId: string; address: string }>(
     sql`select number, mailboxId, address, coalesce(
           (select ticketMessages.subject from ticketMessages
-            where ticketId = tickets.id and via = 'email' and ticketMessages.subject is not null
+            where ticketId = tickets.id and via = 'email' and not automaticAnswer and ticketMessages.subject is not null
             order by at desc limit 1),
           tickets.subject) as subject
         from tickets join mailboxes on mailboxes.id = mailboxId where tickets.id = ${ticketId}`,

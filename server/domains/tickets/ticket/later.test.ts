@@ -101,3 +101,14 @@ test('an internal ticket is made once, and its discussion begins with what its m
       .status,
   ).toBe(422);
 });
+
+test('what was put off while it waited needs a reply when its time has come', async () => {
+  const stop = jobs.start?.();
+  const ann = server.join(server.organization(), 'Ann');
+  const id = makeTicket(ann.organizationId, { status: 'waiting', waitingOn: 'customer' });
+  await ann.ask('PUT', `/tickets/${id}/snooze`, { until: fromNow(60_000) });
+  moveClock(61_000);
+  const look = async () => (await ann.ask<Ticket>('GET', `/tickets/${id}`)).body;
+  await expect.poll(look).toMatchObject({ snoozedUntil: null, status: 'needs_reply', waitingOn: null });
+  stop?.();
+});

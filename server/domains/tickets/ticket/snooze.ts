@@ -3,6 +3,7 @@ import { now } from '#server/core/clock.ts';
 import { get, sql } from '#server/core/database.ts';
 import { dueJob, schedule } from '#server/core/jobs.ts';
 import { Refusal } from '#server/core/refusal.ts';
+import type { TicketStatus } from '#shared/vocabulary/tickets.ts';
 import { changeTicket } from './changes.ts';
 import { type Doer, recordTicketEvent } from './events.ts';
 
@@ -35,6 +36,14 @@ export function wakeTicket(id: string, how?: 'customer' | 'time', by?: Doer): vo
 }
 
 const snoozeIsOver = dueJob('snooze-is-over', ({ id }: { id: string }) => {
-  const ticket = get(sql`select 1 from tickets where id = ${id} and snoozedUntil <= ${now()}`);
-  if (ticket) wakeTicket(id, 'time');
+  const ticket = get<{ status: TicketStatus }>(
+    sql`select status from tickets where id = ${id} and snoozedUntil <= ${now()}`,
+  );
+  if (!ticket) return;
+  // Somebody wanted to look at it now, and nobody looks among those that wait.
+  if (ticket.status === 'waiting') {
+    changeTicket(id, { status: 'needs_reply', waitingOn: null, waitingOnId: null });
+    recordTicketEvent(id, { kind: 'status', detail: { to: 'needs_reply' } });
+  }
+  wakeTicket(id, 'time');
 });

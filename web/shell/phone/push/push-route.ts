@@ -36,7 +36,8 @@ export function pushRoute(data: PushData): string | undefined {
   if (kind === 'sign_in_approval') return '/app/approve-sign-in';
   if (isOfMeeting && isLongId(meetingId)) return `/app?sibbo-meeting=${meetingId}`;
   if (kind === 'drafts_ready') return '/app/inbox?view=drafts';
-  if (kind === 'mailbox_request' || kind === 'mailbox_decided') return '/app/mailboxes';
+  if (kind === 'mailbox_request' || kind === 'mailbox_decided' || kind === 'mailbox_failing')
+    return '/app/mailboxes';
   if (kind === 'checkin' || checkin) return '/app/ketto-ai?view=decide&open=checkin';
   if (kind === 'suggestion' || offer) return '/app/ketto-ai?open=routing';
   if (ticket) return `/app/tickets/${ticket}`;
