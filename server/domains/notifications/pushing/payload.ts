@@ -37,7 +37,7 @@ const TITLES: Readonly<Record<Kind, string>> = {
   mailbox_request: 'A mailbox needs your approval',
   mailbox_decided: 'About your mailbox',
   mailbox_full: 'About your mailbox',
-  mailbox_failing: 'A mailbox cannot be read',
+  mailbox_failing: 'About your mailbox',
   approval: 'Approval needed',
   approval_update: 'About your request',
   product_report: 'New {product} report',
