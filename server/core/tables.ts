@@ -2025,6 +2025,10 @@ export type Tables = {
   unreadMessages: {
     rowKey?: number;
   };
+  /** whose signs the word index does not know yet */
+  unspacedMessages: {
+    rowKey?: number;
+  };
   untoldDrafts: {
     draftId: string; // → ticketDrafts
     organizationId: string; // → organizations

@@ -3,8 +3,7 @@ import { fromNow } from '#server/core/clock.ts';
 import { write } from '#server/core/database.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { type Asking, makeConversation, say } from '#server/domains/chat/public/testing.ts';
-import { takeApart } from '#server/domains/tickets/inbox/words-apart.ts';
-import { makeTicket } from '#server/domains/tickets/public/testing.ts';
+import { makeTicket, takeApart } from '#server/domains/tickets/public/testing.ts';
 import type { SearchResults } from '#shared/records/search.ts';
 
 const server = openTestServer();

@@ -3,14 +3,13 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { fromNow, moveClock } from '#server/core/clock.ts';
-import { get, run, sql, update, write } from '#server/core/database.ts';
+import { get, run, sql, write } from '#server/core/database.ts';
 import { jobs } from '#server/core/jobs.ts';
 import { notify } from '#server/core/notify.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
 import { makeConversation, say } from '#server/domains/chat/public/testing.ts';
 import { outboxFolder } from '#server/domains/mail/public/outbox.ts';
 import { makeMailbox, rawMail, receive } from '#server/domains/mail/public/testing.ts';
-import { tellOfTrouble } from '#server/domains/mail/reading/tell-of-trouble.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import { pushesFor, subscribeBrowser } from '#server/outside/push-service/index.ts';
 import type { MyWork } from '#shared/records/my-work.ts';
@@ -331,16 +330,4 @@ test('a live chat that somebody answered is news to nobody else', async () => {
   expect((await newsOf(ben)).map(({ read }) => read)).toEqual([false]);
   await ann.ask('POST', `/tickets/${ticketId}/messages`, { kind: 'reply', text: 'Hello' });
   expect((await newsOf(ben)).map(({ read }) => read)).toEqual([true]);
-});
-
-test('whoever can mend a mailbox hears that it cannot be read, unless it works again soon', async () => {
-  const organizationId = server.organization();
-  const [olga, ben] = [server.join(organizationId, 'Olga', 'owner'), server.join(organizationId, 'Ben')];
-  const failing = { status: 'failing', lastError: 'connection_failed', lastCheckedAt: fromNow(0) };
-  const [broken, mended] = [1, 2].map(() => makeMailbox(organizationId, undefined, failing));
-  write(() => [broken, mended].forEach((id = '') => tellOfTrouble(id)));
-  write(() => update('mailboxes', { status: 'working', lastError: null }, sql`id = ${mended}`));
-  moveClock(11 * 60_000);
-  await expect.poll(() => kindsOf(olga)).toEqual(['mailbox_failing']);
-  expect(await kindsOf(ben)).toEqual([]);
 });

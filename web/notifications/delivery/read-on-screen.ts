@@ -51,7 +51,11 @@ export function useReadOnScreen(): void {
   }, [isPlace, pathname, search]);
 }
 
-function isBefore({ ticket, threadId, message }: NotificationItem, pathname: string, search: string): boolean {
+function isBefore(
+  { ticket, threadId, message }: NotificationItem,
+  pathname: string,
+  search: string,
+): boolean {
   if (ticket) return pathname === `/app/tickets/${ticket.id}`;
   if (threadId) return new URLSearchParams(search).get('thread') === threadId;
   const row = message && document.getElementById(`msg-${message.id}`)?.getBoundingClientRect();

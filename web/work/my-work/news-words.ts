@@ -135,7 +135,8 @@ function aboutMailbox(
     return [bold(actor?.name ?? translate('Someone')), translate('asked to add a mailbox:'), bold(name)];
   }
   // Its ticket is in a mailbox that the person does not see any more.
-  if (kind === 'bounced') return [bold(translate('Your reply could not be delivered')), translate('in'), bold(name)];
+  if (kind === 'bounced')
+    return [bold(translate('Your reply could not be delivered')), translate('in'), bold(name)];
   if (kind === 'mailbox_failing') return [bold(phraseOf(kind)), bold(name)];
   if (kind !== 'mailbox_decided')
     return [bold(translate('Mailbox {name} is {percent}% full', { name, percent }))];

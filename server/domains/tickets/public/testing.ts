@@ -27,3 +27,6 @@ export function makeTicket(
 /** Another message on it: the customer's, unless told otherwise. */
 export const addTestMessage = (ticketId: string, message: Partial<NewMessage>): string =>
   write(() => addMessage(ticketId, { kind: 'in', via: 'email', text: 'Hello', ...message }));
+
+/** Otherwise the index follows within a second. */
+export { takeApart } from '../inbox/words-apart.ts';
