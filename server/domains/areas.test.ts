@@ -176,6 +176,7 @@ test('erasing an organization finds its records in each table that has any', () 
     'standInReports',
     'tableChanges',
     'unreadMessages',
+    'unspacedMessages',
     'users',
     'voiceUses',
     'webPushKey',

@@ -525,13 +525,13 @@ test('whoever sends after a colleague has answered is asked once, and keeps thei
   press('Reply to Helen by email');
   type('At ten.');
   change({ holds: [{ id: 'h', mine: false, scheduled: false, by: { name: 'Ben' } } as TicketHold] });
-  press('Send');
+  press('Send email');
   expect(screen.getByRole('dialog', { name: 'Ben has answered meanwhile' })).toBeTruthy();
   fireEvent.click(screen.getAllByRole('button', { name: 'Cancel' }).at(-1) as Element);
   expect([sent, box()?.value]).toEqual([[], 'At ten.']);
   // The same answer, which has gone by now.
   const author = { membershipId: 'ben', name: 'Ben' };
   change({ messages: [{ id: 'm', kind: 'out', author, text: 'At nine.' } as unknown as TicketMessage] });
-  press('Send');
+  press('Send email');
   await waitFor(() => expect(sent).toMatchObject([{ text: 'At ten.' }]));
 });

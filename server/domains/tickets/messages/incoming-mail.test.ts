@@ -117,7 +117,7 @@ test.each<[string, Record<string, string>, boolean]>([
 
 test('an answer to another mailbox is a ticket of its own: other people may see it', async () => {
   const company = makeCompany();
-  makeAnswered(company, makeMailbox(company.mailbox.organizationId));
+  makeAnswered(company, makeMailbox(company.mailbox.organizationId, [company.ann]));
   await company.take(rawMail({ 'In-Reply-To': '<answer@test.example>' }));
   expect(await company.ticketsNow()).toHaveLength(2);
 });

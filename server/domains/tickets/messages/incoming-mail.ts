@@ -43,7 +43,7 @@ function sameElsewhere(mail: IncomingMail): (Put & { kind: 'in' | 'out' }) | und
   const ours = seenAlike(mailbox.id);
   const files = JSON.stringify(attachments.map(({ name, size }) => [name, size]));
   return get(
-    sql`select ticketMessages.id, ticketId, kind from emails join ticketMessages on id = ticketMessageId
+    sql`select ticketMessages.id, ticketId, kind from emails join ticketMessages on ticketMessages.id = ticketMessageId
           join tickets on tickets.id = ticketId join mailboxes as first on first.id = tickets.mailboxId
         where emails.organizationId = ${mailbox.organizationId} and messageId = ${messageId}
           and emails.mailboxId <> ${mailbox.id} and emails.mailboxId ${ours} and tickets.mailboxId ${ours}
