@@ -530,8 +530,8 @@ test('whoever sends after a colleague has answered is asked once, and keeps thei
   fireEvent.click(screen.getAllByRole('button', { name: 'Cancel' }).at(-1) as Element);
   expect([sent, box()?.value]).toEqual([[], 'At ten.']);
   // The same answer, which has gone by now.
-  const author = { membershipId: 'ben', name: 'Ben' };
-  change({ messages: [{ id: 'm', kind: 'out', author, text: 'At nine.' } as unknown as TicketMessage] });
+  const ben = { author: { membershipId: 'ben', name: 'Ben' }, from: { name: null, email: null } };
+  change({ messages: [{ id: 'm', kind: 'out', ...ben, text: 'At nine.' } as unknown as TicketMessage] });
   press('Send email');
   await waitFor(() => expect(sent).toMatchObject([{ text: 'At ten.' }]));
 });

@@ -432,7 +432,7 @@ test('an e-mail to two of our addresses is one ticket, and so is what answers it
   expect(await ticketsNow()).toMatchObject([{ messageCount: 3 }]);
 
   // Others write other things under the same name, and other people read them.
-  await receive(sales, rawMail({ 'Message-ID': '<both@mail.example>', Subject: 'An offer' }, 'Another'));
+  await receive(sales, rawMail({ 'Message-ID': '<both@mail.example>', Subject: 'A question' }, 'Another'));
   await receive(directors, first);
   expect(await ticketsNow()).toHaveLength(3);
   const { body } = await ben.ask<{ data: TicketListItem[] }>('GET', '/tickets?view=all');
