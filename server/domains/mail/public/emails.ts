@@ -8,9 +8,8 @@ import { all, anyOf, get, run, sql } from '#server/core/database.ts';
 import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { linkServerMail } from '../housekeeping/server-mails.ts';
 import type { DeliveryReport } from '../reading/delivery-reports.ts';
-import type { IncomingMail } from './incoming-mail.ts';
-import type { IncomingMail, Receiver } from './incoming-mail.ts';
 import { seenAlike } from './access.ts';
+import type { IncomingMail, Receiver } from './incoming-mail.ts';
 
 type Email = {
   organizationId: string;
