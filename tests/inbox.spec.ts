@@ -100,7 +100,7 @@ test('a long view goes on to whoever has waited longest', async ({ team }) => {
   }
   await page.goto('/app/inbox?who=all');
   await expect(rows(page)).toHaveCount(100);
-  await page.getByRole('button', { name: 'Show more' }).scrollIntoViewIfNeeded();
+  await rows(page).last().scrollIntoViewIfNeeded();
   await expect(rows(page)).toHaveCount(101);
   await expect(rows(page).last()).toContainText('The oldest');
   await expect(page.getByRole('button', { name: 'Show more' })).toBeHidden();

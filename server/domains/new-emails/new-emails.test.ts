@@ -92,7 +92,7 @@ test('what no mail server takes is a ticket that needs a reply and says why', as
   await ann.ask('POST', `/emails/holds/${body.held?.holdId}/send`);
   expect(await ticket()).toMatchObject({
     status: 'needs_reply',
-    messages: [{ delivery: 'failed', deliveryError: 'rejected' }],
+    messages: [{ delivery: 'bounced', deliveryError: 'no_such_address' }],
   });
 });
 
