@@ -24,6 +24,8 @@ export type Domain = {
    */
   tables?: TableChanges;
   routes?: readonly Route[];
+  /** Its records that have an address of their own, `/app/<name>/<id>`, by that name: who reaches one. */
+  places?: Readonly<Record<string, (id: string, member: Member) => unknown>>;
   /** Its pages that stand in frames of other websites. */
   pages?: readonly FramedPage[];
   /** Begins what runs by itself (timers, connections) and returns what ends it. */

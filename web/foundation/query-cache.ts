@@ -1,10 +1,32 @@
-import { type Query, QueryClient, type QueryKey } from '@tanstack/react-query';
+import { MutationCache, type Query, QueryClient, type QueryKey } from '@tanstack/react-query';
 import type { LiveEvent } from '#shared/records/live-events.ts';
-import { changeOf, wasRefused, whenAsked } from './api.ts';
+import { changeOf, isOthersTurn, shownOrganization, wasRefused, whenAsked } from './api.ts';
 import { sleep } from './sleep.ts';
+import { createStore } from './store.ts';
+
+type Place = { organizationId: string | undefined; path: string };
+const places = new WeakMap<object, Place>();
+
+/**
+ * Where somebody last asked for what the server refused, since another window had gone to another organization just before. The
+ * page follows it there, and tells them then.
+ */
+export const refusedChange = createStore<(Place & { at: number }) | null>(null);
+
+const mutationCache = new MutationCache({
+  onMutate: (_, change) => {
+    const path = location.pathname + location.search;
+    places.set(change, { organizationId: shownOrganization(), path });
+  },
+  onError: (error, _, __, change) => {
+    const place = places.get(change);
+    if (place && isOthersTurn(error)) refusedChange.set({ ...place, at: Date.now() });
+  },
+});
 
 /** The page's one cache of server data. Every key begins with `varno`. */
 export const appQueryCache = new QueryClient({
+  mutationCache,
   defaultOptions: {
     queries: {
       staleTime: 10_000,

@@ -56,6 +56,7 @@ export const domain: Domain = {
   name: 'boards',
   after: ['people', 'settings', 'file-records', 'tickets', 'chat', 'work'],
   tables: boardTables,
+  places: { lumra: visibleBoard },
   start: () => {
     beginForgettingBatches();
     return keepFinishing();

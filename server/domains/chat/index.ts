@@ -38,7 +38,7 @@ import { postingRoutes } from './messages/posting.ts';
 import { reactionRoutes } from './messages/reaction-routes.ts';
 import { scheduledRoutes } from './messages/scheduled.ts';
 import { threadRoutes } from './messages/threads.ts';
-import { readableConversations, readableMessages } from './public/access.ts';
+import { readableConversation, readableConversations, readableMessages } from './public/access.ts';
 import { sidebarRoutes } from './public/sidebar.ts';
 import { chatFileRoutes } from './search/chat-files.ts';
 import { keepReading } from './search/reading.ts';
@@ -52,6 +52,7 @@ export const domain: Domain = {
   name: 'chat',
   after: ['tickets'],
   tables: chatTables,
+  places: { chat: readableConversation },
   demo: writeDemoChat,
   demoFiles: addChatFiles,
   readableFiles: readableChatFiles,

@@ -14,6 +14,7 @@ import { sendAppEmail } from '#server/domains/mail/public/app-email.ts';
 import { ts } from '#shared/i18n-server/ts.ts';
 import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import type { NewsKind } from '#shared/vocabulary/notifications.ts';
+import { pathIn } from '#shared/vocabulary/paths.ts';
 import { type Reader, readersAmong } from './settings.ts';
 
 /** English alone has another form for one; the other languages put the number behind a label. */
@@ -117,8 +118,10 @@ function emailFor(
     text: [
       ts(language, 'You have new activity in {vavado}:', { vavado: name }),
       lines.join('\n'),
-      ts(language, 'Open Halvo Varno: {link}', { link: `${settings.url}/app` }),
-      ts(language, 'Change these emails: {link}', { link: `${settings.url}/app/notifications` }),
+      ts(language, 'Open Halvo Varno: {link}', { link: settings.url + pathIn(organizationId, '/app') }),
+      ts(language, 'Change these emails: {link}', {
+        link: settings.url + pathIn(organizationId, '/app/notifications'),
+      }),
     ].join('\n\n'),
   };
 }

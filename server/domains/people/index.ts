@@ -2,6 +2,7 @@
  * The signed-in person with their choices, and the people around them.
  *
  * me.ts                  the person, as every page reads them; pictures.ts, nicknames.ts
+ * places.ts              in which of their organizations a link leads somewhere
  * new-organization.ts    an organization that somebody founds
  * public/                who is on the team (members.ts), how people come (join-organization.ts) and go (end-membership.ts), and
  *                        what they leave behind (left-work.ts)
@@ -14,7 +15,7 @@ import { notFound } from '#server/core/refusal.ts';
 import { accountRoute, bearerToken, route } from '#server/core/routes.ts';
 import type { MyLanguage } from '#shared/records/me.ts';
 import type { Person } from '#shared/records/people.ts';
-import { activeOrganizationRule, myLanguageBody, preferencesRule } from '#shared/rules/me.ts';
+import { activeOrganizationRule, myLanguageBody, placeQuery, preferencesRule } from '#shared/rules/me.ts';
 import { emailTextSizeRule } from '#shared/rules/signatures.ts';
 import { DEFAULT_EMAIL_TEXT_SIZE, type EmailTextSize } from '#shared/vocabulary/signatures.ts';
 import { givingNickname } from './by-sibbo.ts';
@@ -23,6 +24,7 @@ import { meOf } from './me.ts';
 import { newOrganizationRoutes, organizationTables } from './new-organization.ts';
 import { nicknameRoutes } from './nicknames.ts';
 import { isKnownTo, pictureRoutes, pictureTables } from './pictures.ts';
+import { organizationBehind } from './places.ts';
 import { leftWorkTables } from './public/left-work.ts';
 import { membersWho } from './public/members.ts';
 
@@ -50,6 +52,9 @@ export const domain: Domain = {
     accountRoute('GET', '/me', { key: 'read', side: 'share' }, ({ account, request }) =>
       meOf(account, request.url),
     ),
+    accountRoute('GET', '/me/place', { query: placeQuery }, ({ account, query }) => ({
+      organizationId: organizationBehind(query.path, account),
+    })),
     accountRoute('GET', '/me/language', {}, ({ account }): MyLanguage => {
       return (
         get<MyLanguage>(sql`select language from users where id = ${account.userId}`) ?? { language: null }

@@ -67,6 +67,7 @@ export const domain: Domain = {
   name: 'tickets',
   after: ['mail'],
   tables: { ...ticketTables, ...sortingTables },
+  places: { tickets: visibleTicket },
   demo: writeDemoTickets,
   demoFiles: addDemoFiles,
   start: () => {

@@ -15,12 +15,14 @@ import {
   VideoOff,
   Volume2,
 } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useEffect } from 'react';
 import type { Call } from '#shared/records/calls.ts';
 import type { CallState } from '#web/foundation/call-state.ts';
 import { isNativeApp, varnoDesktop } from '#web/foundation/host.ts';
 import { usePhoneLayout } from '#web/foundation/look/narrow-layout.ts';
-import { useIsGuest } from '#web/foundation/me.tsx';
+import { useMe } from '#web/foundation/me.tsx';
+import { doIn } from '#web/foundation/openers.ts';
+import { createStore, useStore } from '#web/foundation/store.ts';
 import { translate } from '#web/foundation/words.ts';
 import { callSibboTarget } from '#web/meetings/public/listening.ts';
 import { AddSibboSheet, SibboNotesSheet } from '#web/meetings/public/listening-sheets.tsx';
@@ -65,6 +67,12 @@ export function ControlRows({ keys }: { keys: readonly RowKey[] }) {
 
 type Sheet = 'present' | 'file' | 'screen' | 'people' | 'more' | 'add sibbo' | 'notes';
 
+/** These only ask something of this device. All others show what belongs to the call's organization. */
+const OF_DEVICE: readonly (Sheet | null)[] = [null, 'screen', 'more'];
+
+/** Not the component's own: with another organization the whole page around the call begins anew. */
+const opened = createStore<{ callId: string; sheet: Sheet } | null>(null);
+
 type CallKeysProps = {
   call: Call;
   state: CallState;
@@ -79,13 +87,18 @@ type CallKeysProps = {
 export function CallKeys({ call, state, layout, sibbo: its, onSpeakerView, onSheet }: CallKeysProps) {
   const { micOn, cameraOn, screenOn, output, lockScreen } = state;
   const isSpeakerOn = output ? output.kind === 'speaker' : state.speakerOn;
-  const isGuest = useIsGuest();
+  const { me } = useMe();
+  const isGuest = me.organizations.find(({ id }) => id === call.orgId)?.guest ?? me.varnoGuest;
   const isWide = !usePhoneLayout() && !isNativeApp();
-  const [sheet, setSheet] = useState<Sheet | null>(null);
+  const asked = useStore(opened);
+  const sheet = asked?.callId === call.id ? asked.sheet : null;
   const open = (next: Sheet | null) => {
-    setSheet(next);
-    onSheet(next !== null);
+    const show = () => opened.set(next && { callId: call.id, sheet: next });
+    if (OF_DEVICE.includes(next)) show();
+    else doIn(call.orgId, show);
   };
+  const hasSheet = sheet !== null;
+  useEffect(() => onSheet(hasSheet), [hasSheet, onSheet]);
   const close = () => open(null);
   const { sibbo } = its;
   const target = callSibboTarget(call.id);
@@ -93,10 +106,8 @@ export function CallKeys({ call, state, layout, sibbo: its, onSpeakerView, onShe
   const notes = isGuest ? null : sibbo;
   const isOver = sheet === 'notes' && !notes;
   useEffect(() => {
-    if (!isOver) return;
-    setSheet(null);
-    onSheet(false);
-  }, [isOver, onSheet]);
+    if (isOver) opened.set(null);
+  }, [isOver]);
   const addSibbo = its.canAdd && !sibbo && !lockScreen ? () => open('add sibbo') : undefined;
   const share = () => {
     if (screenOn) void calls.shareScreen(false);

@@ -1,6 +1,6 @@
 import { useMutation } from '@tanstack/react-query';
 import { useCallback } from 'react';
-import { ApiError } from '../api.ts';
+import { ApiError, isOthersTurn } from '../api.ts';
 import { translate } from '../words.ts';
 import { UserError } from './errors.ts';
 import { useToast } from './toasts.tsx';
@@ -10,6 +10,8 @@ export function useFailureToast(): (error: unknown) => void {
   const toast = useToast();
   return useCallback(
     (error) => {
+      // The page turns to whoever is at work by now, and tells it there.
+      if (isOthersTurn(error)) return;
       const isWritten = error instanceof ApiError || error instanceof UserError;
       toast(isWritten ? error.message : translate('That did not work. Try again.'), 'error');
     },

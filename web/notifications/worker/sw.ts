@@ -5,6 +5,7 @@
 import { languageFromTags } from '#shared/languages.ts';
 import type { PushPayload } from '#shared/records/live-events.ts';
 import { cutText, type PushLines, previewLines, type Unchecked } from '#shared/texts/push-lines.ts';
+import { pathIn } from '#shared/vocabulary/paths.ts';
 import { lookUp, type WordTable, type WordValues } from '#shared/words.ts';
 import type { WindowClient, WorkerScope } from './scope.ts';
 
@@ -88,16 +89,17 @@ const listens = ({ url, focus }: WindowClient): boolean => {
 };
 
 async function open(kept: Partial<Kept> | null): Promise<void> {
-  const { pathname, search, hash, href } = new URL(kept?.url ?? '/app', location.origin);
+  const { pathname, search, hash } = new URL(kept?.url ?? '/app', location.origin);
+  const url = pathname + search + hash;
   const pages = await worker.clients.matchAll({ type: 'window', includeUncontrolled: true });
   const page = pages.find(listens);
   if (!page) {
+    const { href } = new URL(kept?.orgId ? pathIn(kept.orgId, url) : url, location.origin);
     await worker.clients.openWindow(href);
     return;
   }
   // The page opens it by itself: loaded anew, it would end a call. Some browsers do not let it come forward.
   await page.focus?.().catch(() => {});
-  const url = pathname + search + hash;
   // oxlint-disable-next-line unicorn/require-post-message-target-origin -- a worker's pages have one origin
   page.postMessage({ type: 'varno:notification-open', url, orgId: kept?.orgId ?? null });
 }

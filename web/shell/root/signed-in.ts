@@ -10,6 +10,7 @@ import { preferServerLook } from '#web/foundation/look/default-look.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { startInLanguage } from '#web/foundation/start-language.ts';
 import { deviceLanguage } from '#web/foundation/words.ts';
+import { goWhereLinkLeads } from './link-place.ts';
 import { loadMe, loadMyLanguage, tellDeviceLanguage } from './queries.ts';
 
 export type SignedIn =
@@ -29,7 +30,7 @@ let first: { asked: Promise<Answer>; answer?: Answer } | undefined;
  * without a placeholder before it.
  */
 export async function askWhoIsThere(): Promise<void> {
-  const question: typeof first = { asked: load() };
+  const question: typeof first = { asked: load().then(followLink) };
   first = question;
   try {
     const answer = await question.asked;
@@ -113,6 +114,12 @@ export function useSignedIn(): { signedIn: SignedIn; refresh: () => Promise<void
   }, [refresh]);
 
   return { signedIn, refresh };
+}
+
+/** A new page opens in the organization to which its address leads. */
+async function followLink(answer: Answer): Promise<Answer> {
+  if (answer.state === 'in') await goWhereLinkLeads(answer.me);
+  return answer;
 }
 
 function takeSeat({ user, membership, organization }: Me): void {

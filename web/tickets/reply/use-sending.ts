@@ -6,7 +6,7 @@ import type { Ticket } from '#shared/records/tickets.ts';
 import type { SendDraft } from '#shared/rules/tickets.ts';
 import type { AfterSending } from '#shared/vocabulary/tickets.ts';
 import type { Uploads } from '#web/files/public/sending/uploads.ts';
-import { wasRefused } from '#web/foundation/api.ts';
+import { isOthersTurn, wasRefused } from '#web/foundation/api.ts';
 import { askAgain, wasLost } from '#web/foundation/ask-again.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { askUntilAnswered } from '#web/foundation/device/ask-before-leaving.ts';
@@ -109,7 +109,7 @@ export function useTellElsewhere(ticketId: string) {
   return {
     isShown: () => isThere.current,
     tellElsewhere: (error: unknown) => {
-      if (isThere.current) return;
+      if (isThere.current || isOthersTurn(error)) return;
       const open = () => void navigate(`/app/tickets/${ticketId}`);
       toast(errorText(error), 'error', { label: translate('Open'), onClick: open });
     },

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { LANGUAGES } from '../languages.ts';
 import { DENSITIES, MOTIONS, TEXT_SIZES, THEME_IDS } from '../vocabulary/appearance.ts';
-import { id } from './form.ts';
+import { id, text } from './form.ts';
 
 /**
  * PUT /me/language; null follows the device. With `followsDevice` it is not a choice of the person's: the app
@@ -13,6 +13,9 @@ export const myLanguageBody = z.strictObject({
 });
 
 export const activeOrganizationRule = z.object({ organizationId: id });
+
+/** GET /me/place: the path of a link to one of our pages. */
+export const placeQuery = z.object({ path: text(1, 500) });
 
 /** PUT /me/preferences */
 export const preferencesRule = z.object({

@@ -11,6 +11,16 @@ export function conversationPath(
   return `/app/chat/${id}${threadId ? `?thread=${threadId}` : ''}`;
 }
 
+/** What names the organization in an address. */
+export const ORGANIZATION_IN_ADDRESS = 'organization';
+
+/** For a new page: it opens the path there, whichever organization is at work by then. */
+export function pathIn(organizationId: string, path: string): string {
+  const [, address = '', hash = ''] = /^([^#]*)(.*)$/s.exec(path) ?? [];
+  const sign = address.includes('?') ? '&' : '?';
+  return `${address}${sign}${ORGANIZATION_IN_ADDRESS}=${organizationId}${hash}`;
+}
+
 type NotificationPlace = Pick<NotificationItem, 'kind' | 'threadId' | 'offer' | 'checkin' | 'meeting'> & {
   ticket: { id: string } | null;
   mailbox?: object;
