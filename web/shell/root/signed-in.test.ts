@@ -12,6 +12,7 @@ const answer = vi.fn<(method: string, path: string, body?: string) => Answer | P
 const meOf = (userId: string, organizationId = 'o1') => ({
   user: { id: userId },
   organization: { id: organizationId },
+  organizations: [{ id: organizationId }],
   preferences: { appearance: null },
 });
 
