@@ -72,9 +72,12 @@ test('words that did not arrive are still there after leaving, and after a reloa
   await page.goto(`/app/chat/${other}`);
   await page.getByRole('link', { name: 'tea' }).first().click();
   await expect(row(page, 'The kettle is on.')).toContainText('Not sent.');
+  await expect(button(page, 'Try again')).toBeVisible();
+  await page.reload();
+  await expect(row(page, 'The kettle is on.')).toContainText('Not sent.');
   await page.unrouteAll();
-  await button(page, 'Try again').click();
-  await expect(page.getByText(/Not sent\./)).toBeHidden();
+  // It goes by itself.
+  await expect(page.getByText(/Not sent\./)).toBeHidden({ timeout: 15_000 });
   await page.reload();
   await expect(row(page, 'The kettle is on.')).toHaveCount(1);
   await expect(page.getByText(/Not sent\./)).toBeHidden();

@@ -153,7 +153,7 @@ function Composer({
   const quick = useQuickAnswers(answering, sender);
   const gifService = useGifService();
   const toast = useToast();
-  const { send, scheduling } = useSending(place, sender, store, uploads, (text) => {
+  const { send, scheduling } = useSending(place, sender, store, uploads, tags.known, (text) => {
     quick.sent(text);
     setChoosingTime(false);
     if (isFull) toggle();

@@ -125,9 +125,15 @@ export function keepOutGone(store: UnsentStore): () => void {
   };
 }
 
-/** Membership ids of the people whom the text tags. */
-export const mentionsOf = ({ text, tagged }: Pick<UnsentMessage, 'text' | 'tagged'>): string[] =>
-  taggedIn(text, tagged).map(({ membershipId }) => membershipId);
+/** Membership ids of the people whom the text tags: those who were picked for it, and those of `known` whose whole name it has. */
+export function mentionsOf(
+  { text, tagged }: Pick<UnsentMessage, 'text' | 'tagged'>,
+  known: readonly MentionPerson[] = [],
+): string[] {
+  const picked = new Set(tagged.map(({ name }) => name));
+  const others = known.filter(({ name }) => !picked.has(name));
+  return taggedIn(text, [...tagged, ...others]).map(({ membershipId }) => membershipId);
+}
 
 /** What those whom the text still tags are let in to. */
 export const accessOf = (message: UnsentMessage): GivenAccess[] =>

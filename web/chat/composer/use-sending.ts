@@ -1,6 +1,7 @@
 import { useMutation } from '@tanstack/react-query';
 import { makeQuote } from '#shared/vocabulary/chat-messages.ts';
 import type { Uploads } from '#web/files/public/sending/uploads.ts';
+import type { MentionPerson } from '#web/foundation/compose/mentions.ts';
 import { dueTime } from '#web/foundation/format.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -10,12 +11,13 @@ import { useReplyContext } from '../rows/reply-context.tsx';
 import { scheduleMessage } from '../scheduled/queries.ts';
 import { accessOf, mentionsOf, takeMessage, type UnsentStore, writeText } from './unsent-message.ts';
 
-/** Sends what a composer holds, now or later. `onGone`: this text has left the composer. */
+/** Sends what a composer holds, now or later. `known`: whom a whole name tags. `onGone`: this text has left the composer. */
 export function useSending(
   place: WritingPlace,
   sender: MessageSender,
   store: UnsentStore,
   uploads: Uploads,
+  known: readonly MentionPerson[],
   onGone: (text: string) => void,
 ) {
   const reply = useReplyContext();
@@ -27,7 +29,7 @@ export function useSending(
     const { text, urgent, draftKey, saved: knownDraft } = message;
     return {
       text: text.trim(),
-      mentions: mentionsOf(message),
+      mentions: mentionsOf(message, known),
       ...(urgent && { urgent }),
       draftKey,
       knownDraft,

@@ -17,6 +17,8 @@ import { giveAccess, tagPerson, type UnsentStore, untagPerson } from './unsent-m
 type Tags = {
   /** Whom one can tag here. */
   people: readonly MentionPerson[];
+  /** Whom a whole name tags, though nobody picked them. */
+  known: readonly MentionPerson[];
   pick: (person: MentionPerson) => void;
   dialog: ReactNode;
 };
@@ -28,7 +30,7 @@ export function useTags(
   conversation: Conversation,
 ): Tags {
   const toast = useToast();
-  const others = useOthers(conversation);
+  const { others, known } = useOthers(conversation);
   const { data: access, refetch } = useQuery(mentionAccessQuery(conversation));
   const [asked, setAsked] = useState<MentionPerson | null>(null);
   const { outside = [] } = access ?? {};
@@ -78,6 +80,7 @@ export function useTags(
     people: others.map((person) =>
       isOutside.has(person.membershipId) ? { ...person, note: translate('Can’t see this ticket') } : person,
     ),
+    known,
     pick,
     dialog: asked && access?.mailbox && (
       <MentionAccessDialog
@@ -90,9 +93,21 @@ export function useTags(
   };
 }
 
-/** Everyone else. Guests can never see a ticket. */
-function useOthers({ kind }: Conversation): readonly MentionPerson[] {
+/**
+ * Everyone else. Guests can never see a ticket. A name that only one person has says whom it means; under a ticket somebody has
+ * to be picked, since that is when it is asked what they may see.
+ */
+function useOthers({ kind }: Conversation): {
+  others: readonly MentionPerson[];
+  known: readonly MentionPerson[];
+} {
   const ownId = useMe().me.membership?.id;
   const { data: people = [] } = usePeople();
-  return people.filter(({ membershipId, guest }) => membershipId !== ownId && !(guest && kind === 'ticket'));
+  const isUnderTicket = kind === 'ticket';
+  const others = people.filter(
+    ({ membershipId, guest }) => membershipId !== ownId && !(guest && isUnderTicket),
+  );
+  if (isUnderTicket) return { others, known: [] };
+  const times = Map.groupBy(people, ({ name }) => name);
+  return { others, known: others.filter(({ name }) => times.get(name)?.length === 1) };
 }

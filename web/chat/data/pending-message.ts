@@ -37,6 +37,8 @@ export type PendingMessage = Outgoing &
     /** The page that began to send it. An earlier version of the app did not keep it. */
     page?: string;
     failed: boolean;
+    /** It failed because there was no line, and goes by itself once there is one again. */
+    waits?: boolean;
     /** Names of files that went with the page in which they were chosen. */
     lostFiles?: readonly string[];
   };

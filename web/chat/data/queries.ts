@@ -106,10 +106,11 @@ export type NewMessage = {
 };
 
 /** Its answer counts however late it comes. */
-export const postMessage = (conversationId: string, message: NewMessage | NewCard) =>
-  apiRequest<SentMessage>('POST', `/chat/conversations/${conversationId}/messages`, message, {
-    patience: LONG_PATIENCE_MS,
-  });
+export const postMessage = (
+  conversationId: string,
+  message: NewMessage | NewCard,
+  patience = LONG_PATIENCE_MS,
+) => apiRequest<SentMessage>('POST', `/chat/conversations/${conversationId}/messages`, message, { patience });
 
 export const postReadMark = (conversationId: string, seq: number) =>
   apiRequest<ReadMark | undefined>('POST', `/chat/conversations/${conversationId}/read`, { seq });

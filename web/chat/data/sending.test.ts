@@ -77,7 +77,7 @@ test('an answer after the time ran out still counts, and all attempts are one me
   expect(states()).toEqual(['Tea?']);
   await later(1);
   expect(states()).toEqual(['Tea? failed']);
-  void retryMessage(allPending()[0] as PendingMessage, toast);
+  retryMessage(allPending()[0] as PendingMessage, toast);
   await later();
   const [first, second] = posts as [Post, Post];
   expect(second.body.clientKey).toBe(first.body.clientKey);
@@ -124,7 +124,7 @@ test('batches go one after the other, also past one that fails; a new attempt se
   await later();
   expect(posts.map(({ body }) => body.text)).toEqual(['', 'More']);
   accept(posts[1] as Post);
-  void retryMessage(allPending()[0] as PendingMessage, toast);
+  retryMessage(allPending()[0] as PendingMessage, toast);
   await later();
   expect(posts.at(-1)?.body).toMatchObject({ text: 'Plans', fileIds: ['f1'] });
 });
@@ -167,6 +167,33 @@ test('a message whose answer got lost goes again by itself, before those behind 
   expect([states(), posts[2]?.body.text]).toEqual([['Two'], 'Two']);
 });
 
+test('what had no line waits in its order, whatever the browser believes, and goes by itself', async () => {
+  const say = (text: string) => void sendMessages(place, [{ text }], toast);
+  const noLine = async (ms: number) => {
+    for (const post of posts) post.answer(Response.error());
+    await later(ms);
+  };
+  const stop = showPlace(place, toast);
+  for (const text of ['One', 'Two', 'Three']) say(text);
+  for (let second = 0; second < 30; second += 1) await noLine(1000);
+  expect(states()).toEqual(['One failed', 'Two failed', 'Three failed']);
+  discardMessage(allPending()[1] as PendingMessage);
+  say('Four');
+  await noLine(0);
+  await noLine(0);
+  expect(new Set(posts.map(({ body }) => body.text))).toEqual(new Set(['One']));
+
+  posts = [];
+  await later(10_000);
+  for (const text of ['One', 'Three', 'Four']) {
+    expect(posts.at(-1)?.body.text).toBe(text);
+    accept(posts.at(-1) as Post);
+    await later();
+  }
+  expect([states(), posts.length, toast.mock.calls]).toEqual([[], 3, []]);
+  stop();
+});
+
 test('nobody is told that a message failed which is in the list, though no answer ever comes', async () => {
   void sendMessages(place, [{ text: 'Tea?' }], toast);
   await later();
@@ -187,7 +214,7 @@ test('a failure is told to who has gone elsewhere, with the way back; words go w
   await later();
   expect(toast).not.toHaveBeenCalled();
   stop();
-  void retryMessage(allPending()[0] as PendingMessage, toast);
+  retryMessage(allPending()[0] as PendingMessage, toast);
   await later();
   expect(posts[0]?.body).toEqual(expect.not.objectContaining({ fileIds: expect.anything() }));
   posts[0]?.answer(Response.json({}, { status: 500 }));

@@ -8,7 +8,7 @@
 import type { SentMessage } from '#shared/records/chat.ts';
 import { conversationPath } from '#shared/vocabulary/paths.ts';
 import { ApiError, isOthersTurn, shownMember } from '#web/foundation/api.ts';
-import { askAgain } from '#web/foundation/ask-again.ts';
+import { askAgain, wasLost } from '#web/foundation/ask-again.ts';
 import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { askBeforeLeaving } from '#web/foundation/device/ask-before-leaving.ts';
@@ -35,6 +35,9 @@ export const SEND_TIMEOUT_MS = 20_000;
 
 const LONGEST_FILES_MS = 20_000;
 
+/** How often at least a line is tried that brought nothing through: browsers do not always know that it is back. */
+const LONGEST_WAIT_MS = 10_000;
+
 /** A file that is not there any more, too many messages, or no room for them. */
 const TELLS_WHY = [422, 429, 507];
 
@@ -60,18 +63,33 @@ export async function sendMessages(
     return { ...message, ...place, clientKey: newClientKey(), at, page: thisPage, failed: false };
   });
   for (const message of began) show(message);
+  tryNow();
   await began.reduce((before, message) => deliverInTurn(message, toast, before), Promise.resolve());
 }
 
-/** A message that is tried again moves to the end. */
-export function retryMessage(message: PendingMessage, toast: Toast): Promise<void> {
-  const again = { ...message, failed: false };
+/**
+ * A message that the server refused moves to the end when it is tried again. One that waits for a line keeps its place, and
+ * takes those along that wait with it.
+ */
+export function retryMessage(message: PendingMessage, toast: Toast): void {
+  if (!message.waits) return sendAgain(message, toast);
+  for (const one of pending.get()) {
+    if (one.waits && one.conversationId === message.conversationId)
+      replace({ ...one, failed: false, waits: false });
+  }
+  return tryNow();
+}
+
+function sendAgain(message: PendingMessage, toast: Toast): void {
+  const again = { ...message, failed: false, waits: false };
   show(again);
-  return deliverInTurn(again, toast);
+  void deliverInTurn(again, toast);
 }
 
 export function discardMessage({ clientKey, batch, draftKey, ...place }: PendingMessage): void {
   forget(clientKey);
+  // Others may wait behind it.
+  tryNow();
   batch?.drop();
   // The server still has it as a draft, and would bring it back.
   if (draftKey) putDraft(place, { text: '', draftKey }).catch(() => {});
@@ -100,18 +118,21 @@ async function inherit(writerId: string, page: string, toast: Toast): Promise<vo
   takeOver(writerId, page, toast);
 }
 
-/** What was on its way a moment ago goes on by itself. Of what has waited longer its writer was not told yet. */
+/**
+ * What was on its way a moment ago goes on by itself, and so does what waits for a line. Of all else that has waited longer its
+ * writer was not told yet.
+ */
 function takeOver(writerId: string, page: string | undefined, toast: Toast): void {
   // That page may have sent or begun others since.
   const kept = keptMessages(writerId).filter((message) => message.page === page);
-  pending.set((all) => [...kept.map((message) => ({ ...message, failed: true })), ...all]);
+  pending.set((all) => [...kept.map((message) => ({ ...message, failed: true, waits: false })), ...all]);
   for (const message of kept) {
-    const { at, failed, lostFiles = [] } = message;
-    if (failed) continue;
-    const isRecent = Date.now() - Date.parse(at) < SEND_TIMEOUT_MS;
-    if (isRecent && lostFiles.length === 0) void retryMessage(message, toast);
+    const { at, failed, waits = false, lostFiles = [] } = message;
+    if (failed && !waits) continue;
+    const goesOn = waits || Date.now() - Date.parse(at) < SEND_TIMEOUT_MS;
+    if (goesOn && lostFiles.length === 0) sendAgain(message, toast);
     else {
-      keepMessage({ ...message, failed: true });
+      keepMessage({ ...message, failed: true, waits: false });
       if (!isShown(message)) tellOfFailure(message, toast);
     }
   }
@@ -139,14 +160,16 @@ export function forget(clientKey: string): void {
 const turns = new Map<string, Promise<unknown>>();
 
 /**
- * In each conversation messages leave in the order in which they were written. Only files that take long let those behind
- * them pass. `after`: another message that goes first, whatever its files take.
+ * In each conversation messages leave in the order in which they were written, also after they have waited for a line. Only files
+ * that take long let those behind them pass. `after`: another message that goes first, whatever its files take.
  */
 function deliverInTurn(message: PendingMessage, toast: Toast, after?: Promise<void>): Promise<void> {
-  const { conversationId, batch } = message;
+  const { clientKey, conversationId, batch } = message;
   const turn = turns.get(conversationId);
   const ended = Promise.all([turn, after]).then(() => deliver(message, toast));
-  const passing = batch ? [sleep(LONGEST_FILES_MS)] : [];
+  const passing = batch
+    ? [sleep(LONGEST_FILES_MS).then(() => (find(clientKey)?.waits ? ended : undefined))]
+    : [];
   turns.set(
     conversationId,
     Promise.resolve(turn).then(() => Promise.race([ended, ...passing])),
@@ -164,20 +187,35 @@ async function untilBack(writerId: string): Promise<void> {
   }
 }
 
-const isOnItsWay = (clientKey: string) =>
-  pending.get().some((message) => message.clientKey === clientKey && !message.failed);
+const find = (clientKey: string) => pending.get().find((message) => message.clientKey === clientKey);
 
-async function deliver(message: PendingMessage, toast: Toast): Promise<void> {
+/** False once its answer came late, somebody has discarded it, or the server has refused it. */
+function isToBeSent(clientKey: string): boolean {
+  const message = find(clientKey);
+  return message !== undefined && (!message.failed || message.waits === true);
+}
+
+let hope = new AbortController();
+
+/** Whatever waits for a line is tried at once. */
+function tryNow(): void {
+  hope.abort();
+  hope = new AbortController();
+}
+
+/** `tries`: how many times in a row there was no line. */
+async function deliver(message: PendingMessage, toast: Toast, tries = 0): Promise<void> {
   const { clientKey, conversationId, writerId } = message;
   await untilBack(writerId);
-  // Its answer came late, or somebody has discarded it.
-  if (!isOnItsWay(clientKey)) return;
+  if (!isToBeSent(clientKey)) return;
   const waiting = new AbortController();
   try {
     const body = await bodyOf(message);
     // No more once the time has run out: its writer may have discarded it by then.
-    const until = Date.now() + SEND_TIMEOUT_MS / 2;
-    const answer = askAgain(() => postMessage(conversationId, body), { until });
+    const until = tries > 0 ? 0 : Date.now() + SEND_TIMEOUT_MS / 2;
+    // On a dead line, requests that nobody gives up keep the next ones from leaving the browser.
+    const patience = tries > 0 ? SEND_TIMEOUT_MS : undefined;
+    const answer = askAgain(() => postMessage(conversationId, body, patience), { until });
     // It counts however late it comes.
     answer.then(arrived, () => {});
     tellOfPeople(await Promise.race([answer, timeOut(waiting.signal)]), toast);
@@ -192,7 +230,14 @@ async function deliver(message: PendingMessage, toast: Toast): Promise<void> {
       return;
     }
     // It is in the list already: only its answers got lost.
-    if (!isOnItsWay(clientKey)) return;
+    if (!isToBeSent(clientKey)) return;
+    if (error instanceof SendTimeoutError || wasLost(error)) {
+      letWait(conversationId);
+      if (tries === 0 && !isShown(message)) tellOfFailure(message, toast);
+      await untilNextTry(tries, { longestMs: LONGEST_WAIT_MS, signal: hope.signal });
+      await deliver(message, toast, tries + 1);
+      return;
+    }
     fail(clientKey);
     if (!isShown(message)) tellOfFailure(message, toast);
     // Whoever tries again at once should know why that may fail too.
@@ -206,7 +251,22 @@ async function deliver(message: PendingMessage, toast: Toast): Promise<void> {
     insertSentMessage(conversationId, sent);
     // Screens hear of the message a moment later, and its place must not be empty until then.
     setTimeout(() => forget(clientKey));
+    tryNow();
   }
+}
+
+/** Without a line, whatever stands in the conversation waits with its first message. */
+function letWait(conversationId: string): void {
+  for (const message of pending.get()) {
+    if (message.failed || message.conversationId !== conversationId) continue;
+    replace({ ...message, failed: true, waits: true });
+    askBeforeLeaving(message.clientKey, false);
+  }
+}
+
+function replace(message: PendingMessage): void {
+  keepMessage(message);
+  pending.set((all) => all.map((one) => (one.clientKey === message.clientKey ? message : one)));
 }
 
 async function bodyOf(message: PendingMessage): Promise<NewMessage> {
@@ -248,15 +308,13 @@ const timeOut = (signal: AbortSignal) =>
   });
 
 function fail(clientKey: string): void {
-  const message = pending.get().find((one) => one.clientKey === clientKey);
+  const message = find(clientKey);
   if (!message) return;
   // The words can still go without the files that never will.
   const { rest, lost = [] } = message.batch?.withoutLost() ?? {};
   const lostFiles = [...(message.lostFiles ?? []), ...lost];
-  const failed = { ...message, failed: true, batch: rest, lostFiles };
-  keepMessage(failed);
+  replace({ ...message, failed: true, waits: false, batch: rest, lostFiles });
   askBeforeLeaving(clientKey, false);
-  pending.set((all) => all.map((one) => (one === message ? failed : one)));
 }
 
 /** The places whose messages are on the screen. */

@@ -22,7 +22,7 @@ export type MessageSender = {
   /** Several messages go one after the other. Ends when all have ended, and never fails. */
   send: (...messages: Outgoing[]) => Promise<void>;
   sendGif: (gif: ChatGif) => Promise<void>;
-  retry: (message: PendingMessage) => Promise<void>;
+  retry: (message: PendingMessage) => void;
   discard: (message: PendingMessage) => void;
 };
 

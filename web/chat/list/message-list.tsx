@@ -109,7 +109,8 @@ export function MessageList({
   const openThread = useSteady(onOpenThread);
   const openDiscussion = useSteady(onOpenDiscussion);
 
-  const sending = pending.findLast(({ failed }) => !failed);
+  // What waits for a line goes by itself: whoever reads elsewhere by then stays there.
+  const sending = pending.findLast(({ failed, waits }) => !failed || waits);
   const newest = messages.at(-1);
   // A card comes without waiting in the list, and its writer wants to see it as well.
   const sent = useJustSent(newest?.id ?? '') ? newest?.clientKey : undefined;

@@ -68,7 +68,7 @@ export function PendingMessageRow({ message, sender, isCompact }: PendingRowProp
           <p role="alert" className={style.failure}>
             {translate('Not sent.')}
             {hasAnythingLeft && (
-              <Button variant="secondary" size="sm" onClick={() => void sender.retry(message)}>
+              <Button variant="secondary" size="sm" onClick={() => sender.retry(message)}>
                 {translate('Try again')}
               </Button>
             )}
