@@ -93,7 +93,7 @@ function OpenConversation({ id }: { id: string }) {
               </div>
               {read && hasArrived ? (
                 <MessageList
-                  key={around}
+                  around={around}
                   conversation={conversation}
                   {...pages}
                   sender={sender}

@@ -111,6 +111,10 @@ export async function readAgain(
   return touches ? joined(now, withNews(page, old, now)) : page;
 }
 
+/** What stands before `start`, back to the message `goal` and at least one that comes before it. */
+export const readBackTo = (read: ReadPage, start: number, goal: number): Promise<Stretch> =>
+  readBack(read, { before: start, limit: LARGE_PAGE }, (reached) => reached < goal);
+
 /** Reads page after page into the past, until `isEnough` of the first place that was reached. */
 async function readBack(
   read: ReadPage,

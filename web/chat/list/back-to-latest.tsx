@@ -15,10 +15,12 @@ type BackToLatestProps = {
   /** Whether new messages come into view by themselves. */
   isAtEnd: RefObject<boolean>;
   messages: readonly ChatMessage[];
+  /** Loads the newest messages, where an older stretch is shown. */
+  onLatest?: (() => void) | undefined;
 };
 
 /** For whoever reads further up: how many messages came meanwhile, and the way back to the newest one. */
-export function BackToLatest({ scroller, isAtEnd, messages }: BackToLatestProps) {
+export function BackToLatest({ scroller, isAtEnd, messages, onLatest }: BackToLatestProps) {
   const ownId = useMe().me.membership?.id;
   const newest = messages.at(-1);
   /** The newest message at the moment when they went up, if only a little: what comes then is out of sight. */
@@ -40,10 +42,10 @@ export function BackToLatest({ scroller, isAtEnd, messages }: BackToLatestProps)
   }, [scroller]);
 
   const news =
-    leftAt === null
+    leftAt === null || onLatest
       ? 0
       : messages.filter(({ seq, author }) => seq > leftAt && author?.membershipId !== ownId).length;
-  if (!isFar && news === 0) return null;
+  if (!isFar && news === 0 && !onLatest) return null;
   return (
     <div className={style.latest}>
       <Button
@@ -51,6 +53,10 @@ export function BackToLatest({ scroller, isAtEnd, messages }: BackToLatestProps)
         size="sm"
         icon={<ArrowDown />}
         onClick={() => {
+          if (onLatest) {
+            onLatest();
+            return;
+          }
           scroller.current?.scrollTo({ top: 0 });
           // The button goes, and the keys go on from where it led.
           if (newest) document.getElementById(messageElementId(newest.id))?.focus({ preventScroll: true });

@@ -37,23 +37,24 @@ export type ListedMessage = {
   isCompact: boolean;
 };
 
+/** The first message that the reader, who had read as far as `readSeq`, does not know. */
+export const firstAfter = (readSeq: number, messages: readonly ChatMessage[], readerId: string | undefined) =>
+  messages.find(({ seq, author }) => seq > readSeq && author?.membershipId !== readerId);
+
 /** `readSeq`: how far the reader had read; 0 when they are new here. */
 export function listed(
   messages: readonly ChatMessage[],
   readSeq: number,
   readerId: string | undefined,
 ): ListedMessage[] {
-  const firstUnread =
-    readSeq > 0
-      ? messages.findIndex(({ seq, author }) => seq > readSeq && author?.membershipId !== readerId)
-      : -1;
+  const firstUnread = readSeq > 0 ? firstAfter(readSeq, messages, readerId) : undefined;
   return messages.map((message, place) => {
     const previous = messages[place - 1];
     const isFirstOfDay = !previous || !isSameDay(previous.at, message.at);
     return {
       message,
       isFirstOfDay,
-      isFirstUnread: place > 0 && place === firstUnread,
+      isFirstUnread: place > 0 && message === firstUnread,
       isCompact: !isFirstOfDay && continuesMessage(previous, message),
     };
   });

@@ -10,6 +10,7 @@ import {
 } from 'react';
 import type { Conversation } from '#shared/records/chat.ts';
 import type { TicketCard } from '#shared/records/ticket-card.ts';
+import { makeQuote } from '#shared/vocabulary/chat-messages.ts';
 import { useAgoText } from '#web/foundation/ago.tsx';
 import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
 import { dayLabel } from '#web/foundation/format.ts';
@@ -19,7 +20,6 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { useLongPress } from '#web/foundation/ui/use-long-press.ts';
 import { translate } from '#web/foundation/words.ts';
 import { useJustSent } from '../data/just-sent.ts';
-import { hasNews, lastRead } from '../data/mark-read.ts';
 import type { MessageSender } from '../data/use-message-sender.ts';
 import type { MessagePages } from '../data/use-messages.ts';
 import { openQuickReactions } from '../reactions/open-bar.ts';
@@ -31,22 +31,27 @@ import { PendingMessageRow } from '../rows/pending-message-row.tsx';
 import { useRenewedTarget, useReplyActions } from '../rows/reply-context.tsx';
 import { useRowConversation } from '../rows/row-conversation.ts';
 import { useTabStop, walkMessages } from '../rows/row-keys.ts';
+import { messageElementId } from '../rows/scroll-to-message.ts';
 import { useSteady } from '../rows/steady.ts';
 import { BackToLatest } from './back-to-latest.tsx';
-import { continuesWithPending, type ListedMessage, listed } from './grouping.ts';
+import { continuesWithPending, firstAfter, type ListedMessage, listed } from './grouping.ts';
 import style from './messages.module.css';
 import { useStayAtEnd } from './stay-at-end.ts';
+import { ToFirstNew } from './to-first-new.tsx';
 import { useReadMark } from './use-read-mark.ts';
 import { useReadOut } from './use-read-out.ts';
 import { useSeenLive } from './use-seen-live.ts';
 import { useShown } from './use-shown.ts';
 import { useSwipeToReply } from './use-swipe-to-reply.ts';
+import { useVisit, type Visit } from './use-visit.ts';
 import { useWaiting } from './use-waiting.ts';
 
 /** `messages` and the rest of `MessagePages` are the `pages` of `useConversationMessages`; a thread has `messages` only. */
 type MessageListProps = Pick<MessagePages, 'messages'> &
   Partial<MessagePages> & {
     conversation: Conversation;
+    /** The place at which it is opened, when that is not the end. At each it begins anew. */
+    around?: number | undefined;
     sender: MessageSender;
     /** Absent where there are no threads. */
     onOpenThread?: (rootId: string) => void;
@@ -67,12 +72,15 @@ type MessageListProps = Pick<MessagePages, 'messages'> &
 /** How high a message usually is. */
 const ROW_PX = 50;
 
-/**
- * The scrolling column of a conversation; it takes the height that is left. Give each conversation, and each place at
- * which it is opened, a `key` of its own.
- */
-export function MessageList({
+/** The scrolling column of a conversation; it takes the height that is left. Give each conversation a `key` of its own. */
+export function MessageList({ around, ...props }: MessageListProps) {
+  const visit = useVisit(props.conversation, props.inThread ?? false);
+  return <List key={around} visit={visit} {...props} />;
+}
+
+function List({
   conversation,
+  visit,
   messages,
   sender,
   onOpenThread,
@@ -89,10 +97,9 @@ export function MessageList({
   empty,
   show = null,
   onShown,
-}: MessageListProps) {
+}: Omit<MessageListProps, 'around'> & { visit: Visit }) {
   const ownId = useMe().me.membership?.id;
-  const [readSeq, setReadSeq] = useState(() => (inThread ? 0 : lastRead(conversation)));
-  const [hadNews] = useState(() => hasNews(conversation));
+  const { readSeq, setReadSeq, hadNews } = visit;
   const scroller = useRef<HTMLDivElement>(null);
   const log = useRef<HTMLDivElement>(null);
   const end = useRef<HTMLDivElement>(null);
@@ -116,6 +123,13 @@ export function MessageList({
   const sent = useJustSent(newest?.id ?? '') ? newest?.clientKey : undefined;
   const isAtEnd = useStayAtEnd(scroller, sending?.clientKey ?? sent, !hasNewer);
   useShown(show, onShown);
+  const [goal, setGoal] = useState<string | null>(null);
+  useShown(goal, () => {
+    // The button goes, and the keys go on from where it led.
+    if (goal) document.getElementById(messageElementId(goal))?.focus({ preventScroll: true });
+    setGoal(null);
+  });
+  const firstNew = hadNews || readSeq > 0 ? firstAfter(readSeq, messages, ownId) : undefined;
   const hasLine = rows.some(({ isFirstUnread }) => isFirstUnread);
   useSeenLive(hasLine, hadNews, isAtEnd, () => newest && setReadSeq(newest.seq));
   useTabStop(newest?.id);
@@ -138,6 +152,18 @@ export function MessageList({
   };
   return (
     <>
+      {firstNew && isWhole && !inThread && !hasNewer && (
+        <ToFirstNew
+          {...{ scroller, visit }}
+          conversationId={conversation.id}
+          first={firstNew}
+          isCutOff={hasMore && firstNew === messages[0]}
+          onFound={(message, isLoaded) => {
+            if (isLoaded) setGoal(message.id);
+            else reply?.jump(makeQuote(message));
+          }}
+        />
+      )}
       <div ref={scroller} className={classes(style.scroller, inThread && style.thread)} {...longPress}>
         <div className={style.column}>
           {above}
@@ -188,20 +214,20 @@ export function MessageList({
             )}
           </div>
           {hasNewer && (
-            <div className={style.more}>
+            <div className={classes(style.more, style.later)}>
               <Button variant="ghost" size="sm" busy={loadingNewer} onClick={loadNewer}>
                 {translate('Show later messages')}
-              </Button>
-              <Button variant="secondary" size="sm" onClick={onLatest}>
-                {translate('Jump to latest')}
               </Button>
             </div>
           )}
           <div ref={end} />
         </div>
       </div>
-      {/* Elsewhere the way there stands below what is loaded. */}
-      {!hasNewer && <BackToLatest {...{ scroller, isAtEnd, messages }} />}
+      <BackToLatest
+        key={String(hasNewer)}
+        {...{ scroller, isAtEnd, messages }}
+        onLatest={hasNewer ? onLatest : undefined}
+      />
     </>
   );
 }

@@ -1,6 +1,8 @@
-import { useEffect, useState, useSyncExternalStore } from 'react';
+import { useEffect, useState } from 'react';
 import { inEnglish } from '#shared/words.ts';
+import { classes } from '../look/classes.ts';
 import text from '../look/text.module.css';
+import { useIsOnline } from '../online.ts';
 import { translate } from '../words.ts';
 import style from './loading.module.css';
 import { OverEverything, showOverEverything } from './over-everything.tsx';
@@ -43,24 +45,15 @@ export function SlowOpening() {
   );
 }
 
-function followConnection(tell: () => void): () => void {
-  addEventListener('online', tell);
-  addEventListener('offline', tell);
-  return () => {
-    removeEventListener('online', tell);
-    removeEventListener('offline', tell);
-  };
-}
-
 /** The placeholder of lists and of screens that load on demand. */
 export function SkeletonRows({ rows = 5, label }: { rows?: number; label?: string }) {
   const shown = useIsSlow(PATIENCE);
-  const isOnline = useSyncExternalStore(followConnection, () => navigator.onLine);
+  const isOnline = useIsOnline();
   return (
     <div role="status">
       <span className={text.hidden}>{label ?? translate('Loading…')}</span>
       {shown && !isOnline && (
-        <p className={style.line}>
+        <p className={classes(style.line, style.offline)}>
           {translate('You are offline. This loads as soon as the connection is back.')}
         </p>
       )}

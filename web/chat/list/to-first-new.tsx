@@ -1,0 +1,63 @@
+import { useMutation } from '@tanstack/react-query';
+import { ArrowUp } from 'lucide-react';
+import { type RefObject, useEffect, useState } from 'react';
+import type { ChatMessage } from '#shared/records/chat.ts';
+import { useMe } from '#web/foundation/me.tsx';
+import { Button } from '#web/foundation/ui/button.tsx';
+import { useFailureToast } from '#web/foundation/ui/use-action.ts';
+import { translate } from '#web/foundation/words.ts';
+import { findFirstNew } from '../data/first-new.ts';
+import { messageElementId } from '../rows/scroll-to-message.ts';
+import style from './messages.module.css';
+import type { Visit } from './use-visit.ts';
+
+type ToFirstNewProps = {
+  scroller: RefObject<HTMLElement | null>;
+  conversationId: string;
+  visit: Visit;
+  /** The first of the loaded messages that is new to the reader. */
+  first: ChatMessage;
+  /** There may be others before it. */
+  isCutOff: boolean;
+  onFound: (message: ChatMessage, isLoaded: boolean) => void;
+};
+
+/** For whoever finds more new messages than the screen shows: the way to the first one, until they were there. */
+export function ToFirstNew({ scroller, conversationId, visit, first, isCutOff, onFound }: ToFirstNewProps) {
+  const ownId = useMe().me.membership?.id;
+  const [isOut, setOut] = useState(false);
+  const { wasAtFirst, noteFirst, readSeq } = visit;
+  useEffect(() => {
+    const row = document.getElementById(messageElementId(first.id));
+    if (isCutOff || wasAtFirst || !row) return undefined;
+    const watcher = new IntersectionObserver(
+      ([entry]) => {
+        if (entry?.isIntersecting) noteFirst();
+        else setOut(true);
+      },
+      { root: scroller.current },
+    );
+    watcher.observe(row);
+    return () => watcher.disconnect();
+  }, [scroller, first.id, isCutOff, wasAtFirst, noteFirst]);
+
+  const going = useMutation({
+    mutationFn: () => findFirstNew(conversationId, readSeq, ownId),
+    onSuccess: (found) => found && onFound(found.message, found.isLoaded),
+    onError: useFailureToast(),
+  });
+  if (wasAtFirst || !(isOut || isCutOff)) return null;
+  return (
+    <div className={style.first}>
+      <Button
+        variant="secondary"
+        size="sm"
+        icon={<ArrowUp />}
+        busy={going.isPending}
+        onClick={() => (isCutOff ? going.mutate() : onFound(first, true))}
+      >
+        {translate('Jump to first new message')}
+      </Button>
+    </div>
+  );
+}
