@@ -64,7 +64,8 @@ export function CrmMediaList({ files }: FilesProps) {
     <ul className={style.media} aria-label={translate('Save to Halvo CRM')}>
       {listed.map((file) => (
         <li key={file.id}>
-          <span className={text.clip} dir="auto" title={file.name}>
+          {/* One picture is the one above. */}
+          <span className={listed.length > 1 ? text.clip : text.hidden} dir="auto" title={file.name}>
             {file.name}
           </span>
           <CrmFileChip file={file} />

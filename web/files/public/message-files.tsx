@@ -39,7 +39,7 @@ export function MessageFiles({ files }: FilesProps) {
   const viewable = [...media, ...documents];
   const open = (start: number) => viewer.open({ files: viewable, start });
   const chips = [...documents, ...of('others')];
-  const { CrmMediaList, FileAllInCrmButton } = fileParts;
+  const { FileAllInCrmButton } = fileParts;
   return (
     <div className={style.files}>
       {sending.length > 0 && (
@@ -50,7 +50,6 @@ export function MessageFiles({ files }: FilesProps) {
         </Tiles>
       )}
       {media.length > 0 && <MediaGrid files={media} onOpen={open} />}
-      {media.length > 0 && CrmMediaList && <CrmMediaList files={media} />}
       {chips.length > 0 && (
         <div className={style.chips}>
           {chips.map((file) =>
@@ -93,6 +92,7 @@ function MediaGrid({ files, onOpen }: FilesProps & { onOpen: (place: number) => 
     files.length === 1
       ? translate('1 picture or video')
       : translate('{n} pictures and videos', { n: files.length });
+  const { CrmMediaList } = fileParts;
   useEffect(prepareViewer, []);
   return (
     <>
@@ -121,6 +121,7 @@ function MediaGrid({ files, onOpen }: FilesProps & { onOpen: (place: number) => 
       <div className={style.actions}>
         {files.length > 1 && <SaveAllButton files={files} />}
         <EmailTheseButton files={files} />
+        {CrmMediaList && <CrmMediaList files={files} />}
       </div>
     </>
   );

@@ -31,7 +31,7 @@ export function EmailTheseButton({ files }: { files: readonly FileInfo[] }) {
   if (!canEmail || isGuest || sent.length === 0) return null;
   const label = busy || translate('Email {what}', { what: mediaWords(sent, sent.length) });
   return (
-    <Button variant="secondary" size="sm" icon={<Mail />} busy={busy !== null} onClick={start}>
+    <Button variant="ghost" size="sm" icon={<Mail />} busy={busy !== null} onClick={start}>
       {label}
     </Button>
   );

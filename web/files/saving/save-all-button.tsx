@@ -28,7 +28,7 @@ export function SaveAllButton({ files, inViewer = false }: SaveAllButtonProps) {
   }
   return (
     <Button
-      variant="secondary"
+      variant="ghost"
       size="sm"
       icon={<Download />}
       busy={busy !== null}

@@ -63,7 +63,6 @@ export function UploadRow({ item, uploads, onShow }: UploadRowProps) {
           </button>
         )}
       </span>
-      {kind === 'link' && state !== 'failed' && <Lifetime item={item} uploads={uploads} />}
       <IconButton
         size="sm"
         label={translate('Remove {name}', { name })}
@@ -74,6 +73,7 @@ export function UploadRow({ item, uploads, onShow }: UploadRowProps) {
           uploads.remove(key);
         }}
       />
+      {kind === 'link' && state !== 'failed' && <Lifetime item={item} uploads={uploads} />}
     </li>
   );
 }
@@ -116,16 +116,18 @@ function Lifetime({ item, uploads }: RowProps) {
   const tellFailure = useFailureToast();
   const choose = (minutes: number) => uploads.setMinutes(item.key, minutes).catch(tellFailure);
   return (
-    <select
-      aria-label={translate('Link expires after')}
-      value={item.minutes ?? DEFAULT_LINK_MINUTES}
-      onChange={({ target }) => void choose(Number(target.value))}
-    >
-      {LINK_MINUTES_CHOICES.map((minutes) => (
-        <option key={minutes} value={minutes}>
-          {translate(LIFETIMES[minutes])}
-        </option>
-      ))}
-    </select>
+    <label>
+      {translate('Link expires after')}
+      <select
+        value={item.minutes ?? DEFAULT_LINK_MINUTES}
+        onChange={({ target }) => void choose(Number(target.value))}
+      >
+        {LINK_MINUTES_CHOICES.map((minutes) => (
+          <option key={minutes} value={minutes}>
+            {translate(LIFETIMES[minutes])}
+          </option>
+        ))}
+      </select>
+    </label>
   );
 }

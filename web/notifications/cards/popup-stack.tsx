@@ -2,6 +2,7 @@ import type { PopupPrefs } from '#shared/records/popups.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { keepAboveBoxes } from './above-boxes.ts';
 import type { PopupActions } from './popup-actions.ts';
 import { type PopupAvatar, PopupCardView } from './popup-card-view.tsx';
 import style from './popup-cards.module.css';
@@ -27,6 +28,7 @@ export function PopupStack({ prefs, actions, avatar, isNarrow = false }: Props) 
   if (isNarrow && entries.length === 0) return null;
   return (
     <section
+      ref={entries.length > 0 && prefs.corner.startsWith('bottom') ? keepAboveBoxes : undefined}
       aria-label={translate('Notifications')}
       aria-live="polite"
       className={classes(style.stack, ...prefs.corner.split('-').map((side) => style[side]))}
