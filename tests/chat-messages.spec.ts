@@ -45,8 +45,7 @@ test('a message that is held up counts as not sent after 20 seconds, and arrives
   await expect(row(page, 'The kettle is on.')).toContainText('Not sent.');
   await expectAccessible(page);
 
-  // The second attempt and the held one both get through.
-  await button(page, 'Try again').click();
+  // The second attempt, which goes by itself, and the held one both get through.
   await (await held.promise).continue();
   await expect(row(ben.page, 'The kettle is on.')).toBeVisible();
   await send(page, 'Two sugars?');
@@ -213,6 +212,29 @@ test('messages count as read once somebody looks', async ({ team }) => {
     document.dispatchEvent(new Event('visibilitychange'));
   });
   await expect.poll(() => unreadOf(ann)).toBe(0);
+});
+
+test('whoever missed more than fits on the screen is at the first new message with one press', async ({
+  team,
+}) => {
+  const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
+  const id = makeConversation([ann, ben], { name: 'tea' }, { lastReadSeq: 20 });
+  const ids = talk(id, ben.membershipId, 220);
+  const { page } = ann;
+  await page.goto(`/app/chat/${id}`);
+  await expect(row(page, 'Message 220')).toBeInViewport();
+  await expectAccessible(page);
+  await button(page, 'Jump to first new message').click();
+  await expect(row(page, 'Message 21')).toBeFocused();
+  await expect(list(page).getByText('New messages')).toBeInViewport();
+  await expect(button(page, 'Jump to first new message')).toBeHidden();
+
+  // The line stays for the visit, wherever one looks in between.
+  await page.evaluate((hash) => (location.hash = hash), `msg-${ids[2]}`);
+  await expect(row(page, 'Message 3')).toBeInViewport();
+  await button(page, 'Jump to latest').click();
+  await expect(row(page, 'Message 220')).toBeInViewport();
+  await expect(list(page).getByText('New messages')).toBeAttached();
 });
 
 test('with the keys alone, one changes and deletes a message and goes on from there', async ({ team }) => {

@@ -168,7 +168,7 @@ function List({
         <div className={style.column}>
           {above}
           {hasMore && isWhole && (
-            <div className={style.more}>
+            <div className={classes(style.more, style.earlier)}>
               <Button variant="ghost" size="sm" busy={loadingMore} onClick={loadMore}>
                 {translate('Show earlier messages')}
               </Button>

@@ -12,8 +12,17 @@ export function scrollToRow(elementId: string, behavior: ScrollBehavior = 'smoot
   // On a long way the heights of messages out of sight are guesses, and the page would stop beside the goal.
   const isFar = Math.abs(row.getBoundingClientRect().top) > 2 * innerHeight;
   row.scrollIntoView({ block: 'center', behavior: isFar || isStill(row) ? 'instant' : behavior });
+  if (isFar) settle(row);
   flash(row);
   return true;
+}
+
+/** Messages that come into sight take their own height only then, and push the row away. */
+function settle(row: HTMLElement, frames = 3): void {
+  requestAnimationFrame(() => {
+    row.scrollIntoView({ block: 'center', behavior: 'instant' });
+    if (frames > 1) settle(row, frames - 1);
+  });
 }
 
 /** For people who want nothing to move, moves take no time. */
