@@ -41,9 +41,14 @@ export function ToFirstNew({ scroller, conversationId, visit, first, isCutOff, o
     return () => watcher.disconnect();
   }, [scroller, first.id, isCutOff, wasAtFirst, noteFirst]);
 
+  const arrive: typeof onFound = (message, isLoaded) => {
+    // It may be a while until the browser tells that a message far back is on the screen.
+    noteFirst();
+    onFound(message, isLoaded);
+  };
   const going = useMutation({
     mutationFn: () => findFirstNew(conversationId, readSeq, ownId),
-    onSuccess: (found) => found && onFound(found.message, found.isLoaded),
+    onSuccess: (found) => found && arrive(found.message, found.isLoaded),
     onError: useFailureToast(),
   });
   if (wasAtFirst || !(isOut || isCutOff)) return null;
@@ -54,7 +59,7 @@ export function ToFirstNew({ scroller, conversationId, visit, first, isCutOff, o
         size="sm"
         icon={<ArrowUp />}
         busy={going.isPending}
-        onClick={() => (isCutOff ? going.mutate() : onFound(first, true))}
+        onClick={() => (isCutOff ? going.mutate() : arrive(first, true))}
       >
         {translate('Jump to first new message')}
       </Button>
