@@ -218,14 +218,14 @@ test('whoever missed more than fits on the screen is at the first new message wi
   team,
 }) => {
   const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
-  const id = makeConversation([ann, ben], { name: 'tea' }, { lastReadSeq: 20 });
-  const ids = talk(id, ben.membershipId, 220);
+  const id = makeConversation([ann, ben], { name: 'tea' }, { lastReadSeq: 120 });
+  const ids = talk(id, ben.membershipId, 320);
   const { page } = ann;
   await page.goto(`/app/chat/${id}`);
-  await expect(row(page, 'Message 220')).toBeInViewport();
+  await expect(row(page, 'Message 320')).toBeInViewport();
   await expectAccessible(page);
   await button(page, 'Jump to first new message').click();
-  await expect(row(page, 'Message 21')).toBeFocused();
+  await expect(row(page, 'Message 121')).toBeFocused();
   await expect(list(page).getByText('New messages')).toBeInViewport();
   await expect(button(page, 'Jump to first new message')).toBeHidden();
 
@@ -233,7 +233,7 @@ test('whoever missed more than fits on the screen is at the first new message wi
   await page.evaluate((hash) => (location.hash = hash), `msg-${ids[2]}`);
   await expect(row(page, 'Message 3')).toBeInViewport();
   await button(page, 'Jump to latest').click();
-  await expect(row(page, 'Message 220')).toBeInViewport();
+  await expect(row(page, 'Message 320')).toBeInViewport();
   await expect(list(page).getByText('New messages')).toBeAttached();
 });
 

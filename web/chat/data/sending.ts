@@ -250,8 +250,10 @@ async function deliver(message: PendingMessage, toast: Toast, tries = 0): Promis
     markJustSent(sent.id);
     insertSentMessage(conversationId, sent);
     // Screens hear of the message a moment later, and its place must not be empty until then.
-    setTimeout(() => forget(clientKey));
-    tryNow();
+    setTimeout(() => {
+      forget(clientKey);
+      tryNow();
+    });
   }
 }
 
