@@ -234,7 +234,8 @@ test('whoever missed more than fits on the screen is at the first new message wi
   await expect(row(page, 'Message 3')).toBeInViewport();
   await button(page, 'Jump to latest').click();
   await expect(row(page, 'Message 320')).toBeInViewport();
-  await expect(list(page).getByText('New messages')).toBeAttached();
+  await button(page, 'Jump to first new message').click();
+  await expect(list(page).getByText('New messages')).toBeInViewport();
 });
 
 test('with the keys alone, one changes and deletes a message and goes on from there', async ({ team }) => {

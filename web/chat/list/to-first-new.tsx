@@ -51,7 +51,8 @@ export function ToFirstNew({ scroller, conversationId, visit, first, isCutOff, o
     onSuccess: (found) => found && arrive(found.message, found.isLoaded),
     onError: useFailureToast(),
   });
-  if (wasAtFirst || !(isOut || isCutOff)) return null;
+  // Whoever comes back from elsewhere in the conversation finds the end alone, and may want to go on there.
+  if (!isCutOff && (wasAtFirst || !isOut)) return null;
   return (
     <div className={style.first}>
       <Button
