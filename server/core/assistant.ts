@@ -10,11 +10,15 @@ import type { Permission } from '#shared/vocabulary/membership.ts';
 import type { Member } from './accounts.ts';
 import { fromNow } from './clock.ts';
 
-/** Finds what the person may see, and changes nothing. A `Refusal` tells the AI engine that there is no answer. */
+/**
+ * Finds what the person may see, and changes nothing. A `Refusal` tells the AI engine that there is no answer. `zone`: by whose clocks
+ * they asked, and mean days.
+ */
 export type SibboLookups = {
   readonly [Tool in LookupTool]?: (
     member: Member,
     args: LookupArgs<Tool>,
+    zone: string,
   ) => LookupData<Tool> | Promise<LookupData<Tool>>;
 };
 

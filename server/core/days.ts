@@ -1,5 +1,6 @@
 /** Days such as 2026-11-03, as people in a time zone count them. */
 import { DAY_MS } from '#shared/vocabulary/durations.ts';
+import { nowInMs } from './clock.ts';
 import { Refusal } from './refusal.ts';
 
 const clocks = new Map<string, Intl.DateTimeFormat>();
@@ -52,6 +53,18 @@ export function momentOf(clockTime: string, timeZone: string): number {
 
 /** The moment in which the day begins there. */
 export const startOfDay = (day: string, timeZone: string): number => momentOf(`${day}T00:00`, timeZone);
+
+export const todayIn = (timeZone: string): string => dayAt(nowInMs(), timeZone);
+
+/** The moment in which today began there. */
+export const startOfTodayIn = (timeZone: string): string =>
+  new Date(startOfDay(todayIn(timeZone), timeZone)).toISOString();
+
+/** How many days ago a time was for whoever lives there: what came last evening came yesterday. */
+export function countingDaysIn(timeZone: string): (time: string) => number {
+  const today = Date.parse(todayIn(timeZone));
+  return (time) => Math.max(0, (today - Date.parse(dayAt(Date.parse(time), timeZone))) / DAY_MS);
+}
 
 export const daysAfter = (day: string, days: number): string =>
   new Date(Date.parse(`${day}T00:00:00Z`) + days * DAY_MS).toISOString().slice(0, 10);

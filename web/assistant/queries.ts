@@ -26,6 +26,7 @@ import { useIsGuest } from '#web/foundation/me.tsx';
 import { ticketCountsQuery } from '#web/foundation/queries.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { momentHere } from '#web/foundation/server-clock.ts';
+import { ownTimeZone } from '#web/foundation/time-zones.ts';
 
 const sibboQueryKey = ['varno', 'sibbo'] as const;
 /** What is the person's alone. */
@@ -47,7 +48,7 @@ export function useSibboStatus() {
 const sibboDayQuery = queryOptions({
   queryKey: [...sibboQueryKey, 'day'],
   meta: { staleOn: { ticket: true, sibbo: true, meeting: true, calendar: true } },
-  queryFn: () => apiRequest<SibboDay>('GET', '/sibbo/agent/day'),
+  queryFn: () => apiRequest<SibboDay>('GET', `/sibbo/agent/day${queryString({ tz: ownTimeZone() })}`),
   staleTime: 60_000,
 });
 export const useSibboDay = () => useQuery(sibboDayQuery);
@@ -76,23 +77,28 @@ export const keepPromise = (id: string): Promise<unknown> =>
 export const openFoundFile = (file: FileOfPlace): Promise<OpenedFile> =>
   apiRequest<OpenedFile>('POST', '/sibbo/files/open', file, { patience: LONG_PATIENCE_MS });
 
+/** What every question comes with: when "tomorrow at 9" is. */
+const fromHere = <Question>(question: Question) => ({ ...question, zone: ownTimeZone() || null });
+
+export type SibboQuestion = Omit<SibboChatRequest, 'zone'>;
+
 /** `chatId`: the chat that it belongs to, which begins with its first question. */
-export const askSibbo = (chatId: string, question: SibboChatRequest): Promise<SibboAnswer> =>
+export const askSibbo = (chatId: string, question: SibboQuestion): Promise<SibboAnswer> =>
   askAgain(() =>
-    apiRequest<SibboAnswer>('POST', `/sibbo/agent/chat${queryString({ chat: chatId })}`, question, {
+    apiRequest<SibboAnswer>('POST', `/sibbo/agent/chat${queryString({ chat: chatId })}`, fromHere(question), {
       patience: LONG_PATIENCE_MS,
     }),
   );
 
 /** The question of a screen for one task, which stands in no chat. */
-export const askForTask = (question: SibboChatRequest): Promise<SibboAnswer> =>
+export const askForTask = (question: SibboQuestion): Promise<SibboAnswer> =>
   askAgain(() =>
-    apiRequest<SibboAnswer>('POST', '/sibbo/agent/chat', question, { patience: LONG_PATIENCE_MS }),
+    apiRequest<SibboAnswer>('POST', '/sibbo/agent/chat', fromHere(question), { patience: LONG_PATIENCE_MS }),
   );
 
 /** In the short talk that nobody keeps. */
-export const askSimply = (question: SimpleChatRequest): Promise<SimpleAnswer> =>
-  apiRequest<SimpleAnswer>('POST', '/sibbo/chat', question, { patience: LONG_PATIENCE_MS });
+export const askSimply = (question: Omit<SimpleChatRequest, 'zone'>): Promise<SimpleAnswer> =>
+  apiRequest<SimpleAnswer>('POST', '/sibbo/chat', fromHere(question), { patience: LONG_PATIENCE_MS });
 
 const sprintQuery = queryOptions({
   queryKey: [...sibboQueryKey, 'sprint'],

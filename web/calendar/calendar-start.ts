@@ -1,5 +1,6 @@
 import { CALENDAR_RANGES, type CalendarRange } from '#shared/vocabulary/calendars.ts';
 import { HOUR_MS } from '#shared/vocabulary/durations.ts';
+import { rightNow } from '#web/foundation/server-clock.ts';
 
 export type CalendarTab = CalendarRange | 'new';
 
@@ -14,7 +15,7 @@ export function parseCalendarText(text: string): { tab: CalendarTab; title: stri
 const twoDigits = (number: number) => String(number).padStart(2, '0');
 
 /** The next whole hour but one at most: at 10:20 it is from 11 to 12. It ends on the day on which it begins. */
-export function usualTimes(now = new Date()): { day: string; from: string; to: string } {
+export function usualTimes(now = rightNow()): { day: string; from: string; to: string } {
   const soon = new Date(now.getTime() + HOUR_MS);
   const hour = soon.getHours();
   return {

@@ -128,7 +128,7 @@ export const shortDayTime = (time: string): string => dayTime().format(new Date(
 export const shortDateTime = (time: string): string => weekdayDateTime().format(new Date(time));
 
 /** A time to come: "today 4:30 PM", "Fri 9:00 AM". */
-export function dueTime(time: string, now = Date.now()): string {
+export function dueTime(time: string, now = serverNow()): string {
   const due = new Date(time);
   const atClock = clock().format(due);
   // Days are not all equally long: the clocks change.
@@ -144,7 +144,7 @@ const midnight = (date: Date) => new Date(date).setHours(0, 0, 0, 0);
 export const isSameDay = (a: string, b: string): boolean => midnight(new Date(a)) === midnight(new Date(b));
 
 /** The day that heads what happened then: "Today", "Tuesday, March 3". */
-export function dayLabel(time: string, now = Date.now()): string {
+export function dayLabel(time: string, now = serverNow()): string {
   const day = new Date(time);
   const daysAgo = Math.round((midnight(new Date(now)) - midnight(day)) / DAY_MS);
   if (daysAgo === 0) return translate('Today');
@@ -211,7 +211,7 @@ export function agoWithTime(time: string, now = serverNow()): string {
 }
 
 /** A time before or after now, in whole words: "in 5 minutes", "yesterday". */
-export function relativeTime(time: string, now = Date.now()): string {
+export function relativeTime(time: string, now = serverNow()): string {
   const seconds = Math.round((new Date(time).getTime() - now) / 1000);
   const distance = Math.abs(seconds);
   if (distance < 45) return fromNow().format(0, 'second');
@@ -221,7 +221,7 @@ export function relativeTime(time: string, now = Date.now()): string {
 }
 
 /** How long something still lasts, rounded up: "5 min", "2 h". */
-export function expiresInText(time: string, now = Date.now()): string {
+export function expiresInText(time: string, now = serverNow()): string {
   const minutes = Math.max(1, Math.ceil((new Date(time).getTime() - now) / MINUTE_MS));
   if (minutes < 60) return translate('{n} min', { n: minutes });
   return translate('{n} h', { n: Math.ceil(minutes / 60) });

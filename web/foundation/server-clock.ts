@@ -37,6 +37,9 @@ export const momentHere = (time: string | null | undefined): number => onThisClo
 
 export const serverNow = (): number => Date.now() + (ahead ?? 0);
 
+/** The same as a date. What people plan begins with it: the server does it by its own clock. */
+export const rightNow = (): Date => new Date(serverNow());
+
 const PATIENCE_MS = 5000;
 
 /** The server's time to the second, as it stands on its answer to that path. Null where nobody answers now. */

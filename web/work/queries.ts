@@ -6,6 +6,7 @@ import { apiRequest, queryString, sendBytes } from '#web/foundation/api.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { loadedSidebar, picturesQuery } from '#web/foundation/queries.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { ownTimeZone } from '#web/foundation/time-zones.ts';
 
 export const myWorkQuery = queryOptions({
   queryKey: ['varno', 'my-work'],
@@ -20,7 +21,7 @@ export const myWorkQuery = queryOptions({
     },
     inBadge: true,
   },
-  queryFn: () => apiRequest<MyWork>('GET', '/my-work'),
+  queryFn: () => apiRequest<MyWork>('GET', `/my-work${queryString({ tz: ownTimeZone() })}`),
   refetchInterval: 30_000,
 });
 /** Nothing for guests. */

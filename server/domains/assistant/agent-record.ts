@@ -1,15 +1,15 @@
 /** What the AI engine gets to know when somebody asks Sibbo something, before it looks anything up. */
 import type { Member } from '#server/core/accounts.ts';
-import { now, nowInMs } from '#server/core/clock.ts';
+import { now } from '#server/core/clock.ts';
 import { all, get, sql } from '#server/core/database.ts';
-import { dayAt } from '#server/core/days.ts';
+import { startOfTodayIn, todayIn } from '#server/core/days.ts';
 import { readableConversation, readableMessages } from '#server/domains/chat/public/access.ts';
 import { placedMessages, unreadDirect } from '#server/domains/chat/public/message-lines.ts';
 import { currencyOf } from '#server/domains/crm/public/money.ts';
 import { nameWords } from '#server/domains/people/public/called.ts';
 import { languageOf } from '#server/domains/people/public/language.ts';
 import { firstNameOf } from '#server/domains/people/public/members.ts';
-import { startOfToday, timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
+import { zoneFor } from '#server/domains/settings/public/vavado-settings.ts';
 import { answerableCount } from '#server/domains/tickets/public/for-today.ts';
 import type { CrmRights } from '#shared/rules/crm-work.ts';
 import type { SibboChatRequest } from '#shared/rules/sibbo.ts';
@@ -66,10 +66,10 @@ export function recordFor(
 /** What every question comes with, in the simple chat, too. */
 export function questionRecord(
   member: Member,
-  { ask, words, history, place }: Pick<Asked, 'ask' | 'words' | 'history' | 'place'>,
+  { ask, words, history, place, zone: asked }: Pick<Asked, 'ask' | 'words' | 'history' | 'place' | 'zone'>,
 ) {
-  const { organizationId, membershipId } = member;
-  const zone = timezoneOf(organizationId);
+  const { membershipId } = member;
+  const zone = zoneFor(member, asked);
   const names = get<{ vavado: string; nickname: string | null }>(
     sql`select organizations.name as vavado, nickname
         from memberships join organizations on organizations.id = organizationId where memberships.id = ${membershipId}`,
@@ -79,9 +79,9 @@ export function questionRecord(
     history: history.map(({ from, text }) => ({ from, text: text.toWellFormed() })),
     person: { firstName: firstNameFor(member)?.slice(0, 80) ?? null, nickname: names?.nickname ?? null },
     vavado: { name: (names?.vavado ?? '').slice(0, 160) },
-    when: { today: dayAt(nowInMs(), zone), timeZone: zone, now: now() },
+    when: { today: todayIn(zone), timeZone: zone, now: now() },
     place: place && placeFor(member, place),
-    day: ask === 'day' || ask === 'ideas' ? dayCounts(member) : null,
+    day: ask === 'day' || ask === 'ideas' ? dayCounts(member, zone) : null,
   };
 }
 
@@ -136,9 +136,9 @@ function teamOf({ organizationId, membershipId }: Member, words: string): AgentE
   }));
 }
 
-function dayCounts(member: Member): AgentEngineInput['day'] {
+function dayCounts(member: Member, zone: string): AgentEngineInput['day'] {
   const { organizationId, membershipId } = member;
-  const today = startOfToday(organizationId);
+  const today = startOfTodayIn(zone);
   const counts = get<{ answered: number; calls: number; mentions: number }>(
     sql`select
           (select count(distinct ticketId) from ticketMessages

@@ -2,9 +2,9 @@
 import { setTimeout } from 'node:timers/promises';
 import type { Member } from '#server/core/accounts.ts';
 import { nowInMs } from '#server/core/clock.ts';
+import { todayIn } from '#server/core/days.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { eventsOn } from '#server/domains/calendar/public/all-events.ts';
-import { timezoneOf, todayOf } from '#server/domains/settings/public/vavado-settings.ts';
 import type { DayItem } from '#shared/records/sibbo.ts';
 
 const MOST = 3;
@@ -12,18 +12,13 @@ const MOST = 3;
 const PATIENCE_MS = 2500;
 
 /** Nothing where there is no calendar, or none answers. */
-export const dayInCalendars = (member: Member): Promise<DayItem[]> =>
-  Promise.race([appointmentsToday(member), setTimeout(PATIENCE_MS, [], { ref: false })]);
+export const dayInCalendars = (member: Member, timeZone: string): Promise<DayItem[]> =>
+  Promise.race([appointmentsToday(member, timeZone), setTimeout(PATIENCE_MS, [], { ref: false })]);
 
-async function appointmentsToday(member: Member): Promise<DayItem[]> {
-  const { organizationId } = member;
-  const today = todayOf(organizationId);
+async function appointmentsToday(member: Member, timeZone: string): Promise<DayItem[]> {
+  const today = todayIn(timeZone);
   try {
-    const { events } = await eventsOn(member, {
-      from: today,
-      to: today,
-      timeZone: timezoneOf(organizationId),
-    });
+    const { events } = await eventsOn(member, { from: today, to: today, timeZone });
     return events
       .filter(({ allDay, end }) => !allDay && end > nowInMs())
       .slice(0, MOST)

@@ -3,14 +3,13 @@
 import type { Member } from '#server/core/accounts.ts';
 import { fromAreas } from '#server/core/areas.ts';
 import { get, sql } from '#server/core/database.ts';
-import { daysAfter, startOfDay } from '#server/core/days.ts';
+import { countingDaysIn, daysAfter, startOfDay, todayIn } from '#server/core/days.ts';
 import { firstNameOf } from '#server/domains/people/public/members.ts';
-import { countingDays, timezoneOf, todayOf } from '#server/domains/settings/public/vavado-settings.ts';
 import { draftedAmong, newTicketCount, remindedTickets } from '#server/domains/tickets/public/for-today.ts';
 import { ticketsWaitingFor } from '#server/domains/tickets/public/ticket-lines.ts';
 import type { DayItem, DayTicket, SibboDay } from '#shared/records/sibbo.ts';
 import type { TicketLine } from '#shared/records/tickets.ts';
-import type { LookupData } from '#shared/rules/sibbo-lookups.ts';
+import type { LookupArgs, LookupData } from '#shared/rules/sibbo-lookups.ts';
 import { dayInCalendars } from './day-in-calendars.ts';
 import { dayInCrm } from './day-in-crm.ts';
 
@@ -22,12 +21,13 @@ export function firstNameFor({ userId }: Pick<Member, 'userId'>): string | null 
   return firstNameOf(person?.displayName ?? '') || null;
 }
 
-export async function dayFor(member: Member): Promise<SibboDay> {
-  const [inCalendars, inCrm] = await Promise.all([dayInCalendars(member), dayInCrm(member)]);
+/** `zone`: by whose clocks it is their day. */
+export async function dayFor(member: Member, zone: string): Promise<SibboDay> {
+  const [inCalendars, inCrm] = await Promise.all([dayInCalendars(member, zone), dayInCrm(member)]);
   return {
-    today: todayOf(member.organizationId),
+    today: todayIn(zone),
     firstName: firstNameFor(member),
-    items: inOrder([...inCalendars, ...ticketsFor(member), ...inCrm]),
+    items: inOrder([...inCalendars, ...ticketsFor(member, zone), ...inCrm]),
     meetings: fromAreas('waitingSummaries').flatMap(([, waiting]) => waiting(member)),
   };
 }
@@ -37,10 +37,9 @@ const ORDER: readonly DayItem['kind'][] = ['appointment', 'reply', 'overdue', 'r
 const inOrder = (items: readonly DayItem[]): DayItem[] =>
   items.toSorted((one, other) => ORDER.indexOf(one.kind) - ORDER.indexOf(other.kind));
 
-function ticketsFor(member: Member): DayItem[] {
+function ticketsFor(member: Member, zone: string): DayItem[] {
   if (!member.permissions.includes('ticket.work')) return [];
-  const { organizationId } = member;
-  const tomorrow = startOfDay(daysAfter(todayOf(organizationId), 1), timezoneOf(organizationId));
+  const tomorrow = startOfDay(daysAfter(todayIn(zone), 1), zone);
   const waiting = ticketsWaitingFor(member, MOST.reply);
   const reminded = remindedTickets(member, new Date(tomorrow - 1).toISOString(), MOST.reply + MOST.reminder)
     .filter(({ id }) => !waiting.some((ticket) => ticket.id === id))
@@ -49,7 +48,7 @@ function ticketsFor(member: Member): DayItem[] {
     member,
     waiting.map(({ id }) => id),
   );
-  const daysSince = countingDays(organizationId);
+  const daysSince = countingDaysIn(zone);
   const asTicket = (ticket: TicketLine, since: string | null): DayTicket => ({
     id: ticket.id,
     number: ticket.number,
@@ -89,8 +88,12 @@ const NOTHING: Omit<MyDay, 'kind'> = {
 const MOST_TOLD = 8;
 
 /** The same for the AI engine. Where it is too much, the last of many replies are left out. */
-export async function myDay(member: Member): Promise<LookupData<'my_day'>> {
-  const { items } = await dayFor(member);
+export async function myDay(
+  member: Member,
+  _: LookupArgs<'my_day'>,
+  zone: string,
+): Promise<LookupData<'my_day'>> {
+  const { items } = await dayFor(member, zone);
   const replies = items.filter(({ kind }) => kind === 'reply');
   const left = new Set(replies.slice(Math.max(0, MOST_TOLD - (items.length - replies.length))));
   return {

@@ -14,6 +14,8 @@
 import { run, sql, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { route } from '#server/core/routes.ts';
+import { zoneFor } from '#server/domains/settings/public/vavado-settings.ts';
+import { ownDayQuery } from '#shared/rules/own-day.ts';
 import {
   actionListQuery,
   receiptQuery,
@@ -60,7 +62,9 @@ export const domain: Domain = {
   },
   routes: [
     route('GET', '/sibbo', {}, ({ member }) => statusFor(member)),
-    route('GET', '/sibbo/agent/day', {}, ({ member }) => dayFor(member)),
+    route('GET', '/sibbo/agent/day', { query: ownDayQuery }, ({ member, query }) =>
+      dayFor(member, zoneFor(member, query.tz)),
+    ),
     route('GET', '/sibbo/agent/sprint', {}, ({ member }) => sprintFor(member)),
     route('GET', '/sibbo/agent/receipt', { query: receiptQuery }, ({ member, query }) =>
       receiptFor(member, query.week),

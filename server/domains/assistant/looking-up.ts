@@ -75,9 +75,10 @@ export async function lookUp(
   member: Member,
   lookup: AgentLookup,
   only: OnlyAbout | null,
+  zone: string,
 ): Promise<AgentLookupDone> {
   await nextTurn();
-  const result = await resultOf(member, lookup, only);
+  const result = await resultOf(member, lookup, only, zone);
   const done = applyRule(lookupDoneRule, { ...lookup, result });
   if (done.ok) return done.value;
   console.error(`What ${lookup.tool} found is not right: ${JSON.stringify(done.failures)}`);
@@ -88,6 +89,7 @@ async function resultOf(
   member: Member,
   lookup: AgentLookup,
   only: OnlyAbout | null,
+  zone: string,
 ): Promise<{ ok: true; data: unknown } | { ok: false; refusal: LookupRefusal }> {
   const refused = (refusal: LookupRefusal) => ({ ok: false as const, refusal });
   if (only && !reaches(lookup, only)) return refused('not_allowed');
@@ -95,7 +97,7 @@ async function resultOf(
   if (!find) return refused('not_yet');
   try {
     if (only && isForClientAlone(lookup) && !(await only.reachesClient())) return refused('not_allowed');
-    const data = await find(member, lookup.args as never);
+    const data = await find(member, lookup.args as never, zone);
     return {
       ok: true,
       data: only && lookup.tool === 'crm.client' ? withoutNotes(data as ClientFound) : data,

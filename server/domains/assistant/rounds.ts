@@ -2,6 +2,7 @@
 import type { Member } from '#server/core/accounts.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import type { AtWork } from '#server/domains/qimo/public/work.ts';
+import { zoneFor } from '#server/domains/settings/public/vavado-settings.ts';
 import { answerWaits, needAnswerable } from '#server/domains/tickets/public/drafting.ts';
 import { AGENT_VERSION, type AgentAnswerReply, type AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import type { AgentLookup, AgentLookupDone } from '#shared/rules/sibbo-lookups.ts';
@@ -25,13 +26,14 @@ export type Told = { reply: AgentAnswerReply; lookups: AgentLookupDone[] };
 
 export async function talk({ member, ask, record: asked, only, first }: Talk): Promise<Told> {
   let record = asked;
+  const zone = zoneFor(member, asked.when.timeZone);
   const rounds: AgentEngineInput['rounds'] = [];
   const lookInto = async (wanted: readonly AgentLookup[]) => {
     const made = rounds.flatMap(({ lookups }) => lookups).length;
     const lookups: AgentLookupDone[] = [];
     for (const [place, lookup] of wanted.entries()) {
       // One after the other, so that everybody else gets their turn.
-      lookups.push(await lookUp(member, { ...lookup, id: `look${made + place + 1}` }, only));
+      lookups.push(await lookUp(member, { ...lookup, id: `look${made + place + 1}` }, only, zone));
     }
     rounds.push({ lookups });
     return lookups;

@@ -168,12 +168,8 @@ function ticketsFor(
       customer: customer?.name || customer?.email || null,
     }));
   }
-  const found = ticketLookups['tickets.search']?.(member, {
-    view,
-    words: words || null,
-    clientId: null,
-    limit: limits.boardItems,
-  });
+  const search = { view, words: words || null, clientId: null, limit: limits.boardItems };
+  const found = ticketLookups['tickets.search']?.(member, search, timezoneOf(member.organizationId));
   return found && 'tickets' in found ? found.tickets : [];
 }
 

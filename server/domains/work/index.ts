@@ -14,9 +14,11 @@ import { type Finder, route } from '#server/core/routes.ts';
 import { findClients } from '#server/domains/crm/public/clients.ts';
 import { isCrmConnected } from '#server/domains/crm/public/link.ts';
 import { memberName } from '#server/domains/people/public/members.ts';
+import { zoneFor } from '#server/domains/settings/public/vavado-settings.ts';
 import type { FoundClients } from '#shared/records/crm.ts';
 import type { MyTasks } from '#shared/records/tasks.ts';
 import { crmClientsQuery } from '#shared/rules/crm.ts';
+import { ownDayQuery } from '#shared/rules/own-day.ts';
 import { newStepRule, newTaskRule, stepChangeRule, taskChangeRule } from '#shared/rules/tasks.ts';
 import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { addStep, addTask, changeStep, changeTask, handBackTasks } from './changes.ts';
@@ -52,7 +54,9 @@ export const domain: Domain = {
   },
   notExported: ['taskMeetings'],
   routes: [
-    route('GET', '/my-work', {}, ({ member }) => myWorkOf(member)),
+    route('GET', '/my-work', { query: ownDayQuery }, ({ member, query }) =>
+      myWorkOf(member, zoneFor(member, query.tz)),
+    ),
     route('GET', '/tasks/mine', {}, ({ member }): MyTasks => {
       const { membershipId } = member;
       const isTheirs = sql`(assigneeId = ${membershipId} or (assigneeId is null and createdById = ${membershipId}))`;

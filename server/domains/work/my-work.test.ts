@@ -67,7 +67,7 @@ test('tells what waits to be read, whole and only to those who may read it', asy
   expect([after.saved, after.notifications.length]).toEqual([[], 1]);
 });
 
-test('what somebody did with tickets is there until their organization’s day is over', async () => {
+test('what somebody did with tickets is there until the day is over', async () => {
   const { organizationId, ann, ben } = team();
   const id = makeTicket(organizationId);
   await ann.ask('PATCH', `/tickets/${id}`, { assigneeMembershipId: ben.membershipId });

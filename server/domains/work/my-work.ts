@@ -3,14 +3,14 @@
  * with what the company has.
  */
 import type { Member } from '#server/core/accounts.ts';
+import { startOfTodayIn } from '#server/core/days.ts';
 import { savedMessages, unreadDirect } from '#server/domains/chat/public/message-lines.ts';
 import { notificationLines } from '#server/domains/notifications/public/lines.ts';
-import { startOfToday } from '#server/domains/settings/public/vavado-settings.ts';
 import { actionsSince, ticketsWaitingFor } from '#server/domains/tickets/public/ticket-lines.ts';
 import type { MyWork } from '#shared/records/my-work.ts';
 
-export function myWorkOf(member: Member): MyWork {
-  const today = startOfToday(member.organizationId);
+/** `zone`: by whose clocks it is today. */
+export function myWorkOf(member: Member, zone: string): MyWork {
   return {
     tickets: ticketsWaitingFor(member),
     notifications: notificationLines(member),
@@ -21,6 +21,6 @@ export function myWorkOf(member: Member): MyWork {
       unread,
     })),
     saved: savedMessages(member),
-    recent: actionsSince(member, today),
+    recent: actionsSince(member, startOfTodayIn(zone)),
   };
 }

@@ -3,14 +3,13 @@
  * earlier chats. So the device keeps a question with its key and the chat that it began, which `askOnce` does not know.
  */
 import type { SavedChat, SibboAction } from '#shared/records/sibbo.ts';
-import type { SibboChatRequest } from '#shared/rules/sibbo.ts';
 import { sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
 import { wasRefused } from '#web/foundation/api.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { unsentStore } from '#web/foundation/device/unsent.ts';
 import { askQimoConsent } from '#web/foundation/qimo-consent.ts';
 import { createStore, type Readable, type Store } from '#web/foundation/store.ts';
-import { askSibbo, readAction } from '../queries.ts';
+import { askSibbo, readAction, type SibboQuestion } from '../queries.ts';
 import { readSavedChat, type SibboPlace, writeSavedChat } from './place.ts';
 import { type ChatTurn, historyOf, type Question, savedTurnsToChat, withAction } from './turns.ts';
 
@@ -103,7 +102,7 @@ export function createChatSession({ userId, membershipId }: Person, place: Sibbo
         const isBack = now.asked?.clientKey === clientKey && now.asked.words !== attempt.words;
         return isBack && now.text.trim() === words ? { ...now, text: '' } : now;
       });
-    const request: SibboChatRequest = {
+    const request: SibboQuestion = {
       ask: question.ask,
       words,
       ...(question.english &&

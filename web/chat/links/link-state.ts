@@ -1,7 +1,8 @@
 import { useAgoText } from '#web/foundation/ago.tsx';
 import { expiresInText } from '#web/foundation/format.ts';
+import { rightNow } from '#web/foundation/server-clock.ts';
 
-const timeLeft = (expiresAt: string): string => expiresInText(expiresAt || new Date().toISOString());
+const timeLeft = (expiresAt: string): string => expiresInText(expiresAt || rightNow().toISOString());
 
 /** How long a link still works: "20 min". */
 export const useTimeLeft = (expiresAt: string | null): string => useAgoText(expiresAt ?? '', timeLeft);

@@ -1,5 +1,6 @@
 import { fireEvent, render, screen } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { hearServerClock } from '../server-clock.ts';
 import { SendLaterDialog } from './send-later-dialog.tsx';
 
 // The clocks in London go back in this night: a quarter to two comes twice, and this is the first one.
@@ -53,4 +54,13 @@ test('a changed message is handed on, and not dropped without a question', () =>
   expect(onClose).not.toHaveBeenCalled();
   fireEvent.click(button('Schedule'));
   expect(onChoose.mock.calls).toEqual([['2026-10-26T09:00:00.000Z', 'Hello Ann']]);
+});
+
+test('where the device’s clock is two hours slow, it is sent by the server’s', () => {
+  hearServerClock({ now: '2026-10-25T02:45:30.000Z' });
+  const { onChoose } = showDialog();
+  fireEvent.click(button('In 1 hour'));
+  fireEvent.click(button('Schedule'));
+  expect(onChoose.mock.calls).toEqual([['2026-10-25T03:45:00.000Z', undefined]]);
+  hearServerClock({ now: NOW.toISOString() });
 });

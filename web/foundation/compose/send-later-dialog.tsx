@@ -1,6 +1,7 @@
 import { Clock } from 'lucide-react';
 import { type ReactNode, useId, useState } from 'react';
 import { MESSAGE_TEXT_LIMIT } from '#shared/vocabulary/chat.ts';
+import { rightNow } from '../server-clock.ts';
 import { ownTimeZone } from '../time-zones.ts';
 import { useAskToLeave } from '../ui/ask-to-leave.tsx';
 import { Button } from '../ui/button.tsx';
@@ -45,7 +46,7 @@ function OpenDialog({
   children,
 }: SendLaterProps) {
   const formId = useId();
-  const [opened] = useState(() => new Date());
+  const [opened] = useState(rightNow);
   const [now, setNow] = useState(opened);
   // A date, not the text of the field: when the clocks go back, one text stands for two times.
   const [time, setTime] = useState(() => (at ? atWholeMinute(new Date(at)) : null));
@@ -56,10 +57,10 @@ function OpenDialog({
 
   function choose(next: Date | null) {
     setTime(next);
-    setNow(new Date());
+    setNow(rightNow());
   }
   function confirm() {
-    const pressed = new Date();
+    const pressed = rightNow();
     setNow(pressed);
     if (!time || !isWritten || !isValidScheduleTime(time, pressed)) return;
     onChoose(time.toISOString(), text === undefined ? undefined : message.trim());

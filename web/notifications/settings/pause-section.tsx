@@ -2,6 +2,7 @@ import { CirclePause } from 'lucide-react';
 import { useState } from 'react';
 import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
 import { shortDayTime } from '#web/foundation/format.ts';
+import { rightNow, serverNow } from '#web/foundation/server-clock.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -9,10 +10,10 @@ import { Section } from './section.tsx';
 import style from './settings.module.css';
 import type { SettingsController } from './use-notification-settings.ts';
 
-const isToCome = (time: string): boolean => Date.parse(time) > Date.now();
+const isToCome = (time: string): boolean => Date.parse(time) > serverNow();
 
 function tomorrowMorning(): Date {
-  const day = new Date();
+  const day = rightNow();
   day.setDate(day.getDate() + 1);
   day.setHours(8, 0, 0, 0);
   return day;
@@ -29,7 +30,7 @@ export function PauseSection({ value: { pausedUntil }, change }: SettingsControl
       toast(translate('Notifications paused until {time}.', { time: shortDayTime(time) })),
     );
   };
-  const pauseFor = (minutes: number) => () => pause(new Date(Date.now() + minutes * MINUTE_MS));
+  const pauseFor = (minutes: number) => () => pause(new Date(serverNow() + minutes * MINUTE_MS));
   const resume = () => {
     setPressed(true);
     change({ pausedUntil: null }, () => toast(translate('Notifications are back on.')));

@@ -3,6 +3,7 @@ import { AlarmClock, Bell, X } from 'lucide-react';
 import { useState } from 'react';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { dueTime } from '#web/foundation/format.ts';
+import { serverNow } from '#web/foundation/server-clock.ts';
 import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { Select, TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
@@ -42,7 +43,7 @@ export function LaterPanel({ ticket }: { ticket: Ticket }) {
   function send(mutate: (time: string) => void) {
     const time = snoozeTime(choice, picked);
     if (!time) setProblem(translate('Choose a date and time.'));
-    else if (time.getTime() <= Date.now()) setProblem(translate('Choose a time in the future.'));
+    else if (time.getTime() <= serverNow()) setProblem(translate('Choose a time in the future.'));
     else mutate(time.toISOString());
   }
   return (

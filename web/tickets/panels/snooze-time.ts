@@ -1,6 +1,7 @@
 import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { type Word, wordKey } from '#shared/words.ts';
 import { dayAtHour } from '#web/foundation/compose/local-times.ts';
+import { rightNow } from '#web/foundation/server-clock.ts';
 
 export const SNOOZE_CHOICES = ['today', 'tomorrow', 'week', 'pick'] as const;
 export type SnoozeChoice = (typeof SNOOZE_CHOICES)[number];
@@ -13,7 +14,7 @@ export const SNOOZE_LABELS: Record<SnoozeChoice, Word> = {
 };
 
 /** `picked`: what the date-and-time field holds. Null when that is no time. */
-export function snoozeTime(choice: SnoozeChoice, picked: string, now = new Date()): Date | null {
+export function snoozeTime(choice: SnoozeChoice, picked: string, now = rightNow()): Date | null {
   if (choice === 'today') return new Date(now.getTime() + 3 * HOUR_MS);
   if (choice === 'tomorrow') return dayAtHour(now, 1, 9);
   if (choice === 'week') return dayAtHour(now, (8 - now.getDay()) % 7 || 7, 9);

@@ -8,6 +8,7 @@ import { HOURLY_RATE } from '../vocabulary/sibbo-week.ts';
 import { inEnglish } from '../words.ts';
 import { answeredBy, engineInfoRule } from './engine.ts';
 import { id, looseClientKey, text, trimmedText } from './form.ts';
+import { deviceZone } from './own-day.ts';
 import { filePlace } from './sibbo-lookups.ts';
 import { answerFields, calendarDay, placeKind, questionFields, speaker, timeZoneName } from './sibbo-talk.ts';
 
@@ -19,6 +20,8 @@ const asked = {
     .default([]),
   /** The conversation that the person asks from. */
   place: z.object({ kind: placeKind, id }).nullable().default(null),
+  /** By its clocks the person says "tomorrow at 9". */
+  zone: deviceZone.nullable().default(null),
 };
 
 /** The chat that a question goes on with. Its id is the page's own. */

@@ -7,6 +7,7 @@ import { momentOf } from '#server/core/days.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { memberName } from '#server/domains/people/public/members.ts';
 import { answerOf, engineWork } from '#server/domains/qimo/public/work.ts';
+import { zoneFor } from '#server/domains/settings/public/vavado-settings.ts';
 import type { AskOption, AskStep, AskTicketList, QimoAskAnswer } from '#shared/records/qimo-asks.ts';
 import type { AskOutcome, AskPlan, NewAsk, PlannedMatch, PlannedStep } from '#shared/rules/qimo-asks.ts';
 import { NOT_UNDERSTOOD } from '../public/ask-record.ts';
@@ -14,7 +15,6 @@ import { optionText, tellerFor } from './in-words.ts';
 import { countFor, listFor } from './matching.ts';
 import { askRecordFor, askTask } from './plan.ts';
 import { startersFor } from './starters.ts';
-import { zoneFor } from './zone.ts';
 
 export const outcomeTables = {
   'what became of what people asked for': `

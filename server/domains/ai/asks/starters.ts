@@ -2,12 +2,12 @@
 import type { Member } from '#server/core/accounts.ts';
 import { nowInMs } from '#server/core/clock.ts';
 import { dayAt, daysAfter, momentOf } from '#server/core/days.ts';
+import { zoneFor } from '#server/domains/settings/public/vavado-settings.ts';
 import type { AskOption, AskStep } from '#shared/records/qimo-asks.ts';
 import type { AskMatchRequest } from '#shared/rules/qimo-asks.ts';
 import { ASK_STARTERS, type AskAction } from '#shared/vocabulary/qimo-asks.ts';
 import { ALL_TICKETS } from '../public/ask-record.ts';
 import { countFor } from './matching.ts';
-import { zoneFor } from './zone.ts';
 
 type Idea = { label: string; steps: AskStep[]; match: Partial<AskMatchRequest> };
 

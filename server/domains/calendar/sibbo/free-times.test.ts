@@ -53,3 +53,25 @@ test('nothing is free that is longer than the day', () => {
     [],
   );
 });
+
+test('the organization’s hours are by its own clocks, and the days by those of whoever asks', () => {
+  const inSydney = { ...week, from: '2027-03-30', to: '2027-03-30', timeZone: 'Australia/Sydney' };
+  const found = freeTimes({ ...inSydney, hoursIn: 'Europe/London', after: 0, busy: [], most: 99 });
+  // Until midnight there, and from midnight on what London has left of the day before.
+  expect(found.map(({ start }) => new Date(start).toISOString().slice(5, 16))).toEqual([
+    '03-29T13:00',
+    '03-29T13:30',
+    '03-29T14:00',
+    '03-29T14:30',
+    '03-29T15:00',
+    '03-30T08:00',
+    '03-30T08:30',
+    '03-30T09:00',
+    '03-30T09:30',
+    '03-30T10:00',
+    '03-30T10:30',
+    '03-30T11:00',
+    '03-30T11:30',
+    '03-30T12:00',
+  ]);
+});

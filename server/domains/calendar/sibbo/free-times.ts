@@ -1,6 +1,6 @@
 /** Finds times at which nobody has anything on. */
 
-import { daysAfter, momentOf } from '#server/core/days.ts';
+import { daysAfter, momentOf, startOfDay } from '#server/core/days.ts';
 import type { VavadoHours } from '#shared/records/settings.ts';
 import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
 
@@ -8,10 +8,13 @@ import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
 export type Span = { start: number; end: number };
 
 type Wanted = {
+  /** Days as `timeZone` counts them. */
   from: string;
   to: string;
   timeZone: string;
   hours: VavadoHours;
+  /** By whose clocks these are. */
+  hoursIn?: string;
   minutes: number;
   busy: readonly Span[];
   /** Nothing begins before that moment. */
@@ -23,15 +26,23 @@ type Wanted = {
 const STEP = 30 * MINUTE_MS;
 
 /** Some of each day, from its morning to its evening, so that there is a choice; whole hours first. */
-export function freeTimes({ from, to, timeZone, hours, minutes, busy, after, most }: Wanted): Span[] {
+export function freeTimes(wanted: Wanted): Span[] {
+  const { from, to, timeZone, hours, hoursIn = timeZone, minutes, busy, after, most } = wanted;
+  const [first, last] = [startOfDay(from, timeZone), startOfDay(daysAfter(to, 1), timeZone)];
   const days: { opens: number; free: Span[] }[] = [];
-  for (let day = from; day <= to; day = daysAfter(day, 1)) {
+  // Elsewhere it may be another day already.
+  for (let day = daysAfter(from, -1); day <= daysAfter(to, 1); day = daysAfter(day, 1)) {
     if (!hours.days.includes(new Date(`${day}T12:00:00Z`).getUTCDay())) continue;
-    const opens = momentOf(`${day}T${hours.start}`, timeZone);
-    const closes = momentOf(`${day}T${hours.end}`, timeZone);
+    const opens = momentOf(`${day}T${hours.start}`, hoursIn);
+    const closes = momentOf(`${day}T${hours.end}`, hoursIn);
     const free = startsBetween(opens, closes - minutes * MINUTE_MS)
       .map((start) => ({ start, end: start + minutes * MINUTE_MS }))
-      .filter((time) => time.start >= after && !busy.some((other) => overlap(time, other)));
+      .filter(
+        (time) =>
+          time.start >= Math.max(first, after) &&
+          time.end <= last &&
+          !busy.some((other) => overlap(time, other)),
+      );
     if (free.length > 0) days.push({ opens, free });
   }
   // No day is missing, or it looks as if nobody had time on it. The first ones get what is over.

@@ -1,5 +1,4 @@
 /** What Sibbo finds in calendars. Of colleagues it learns when they are busy, and nothing of what they do. */
-import type { Member } from '#server/core/accounts.ts';
 import type { SibboLookups } from '#server/core/assistant.ts';
 import { nowInMs } from '#server/core/clock.ts';
 import { Refusal } from '#server/core/refusal.ts';
@@ -17,8 +16,8 @@ const MOST_TIMES = 12;
 const USUAL_HOURS = { days: [1, 2, 3, 4, 5], start: '09:00', end: '17:00' };
 
 export const calendarLookups: SibboLookups = {
-  'calendar.events': async (member, args) => {
-    const days = daysFor(member, args);
+  'calendar.events': async (member, args, zone) => {
+    const days = daysFor(args, zone);
     const { events, calendars } = await eventsOn(member, days);
     const inUtc = (moment: number) => new Date(moment).toISOString();
     return {
@@ -36,8 +35,8 @@ export const calendarLookups: SibboLookups = {
       more: Math.max(0, events.length - limits.events),
     };
   },
-  'calendar.free': async (member, { minutes, with: wanted = [], ...args }) => {
-    const days = daysFor(member, args);
+  'calendar.free': async (member, { minutes, with: wanted = [], ...args }, zone) => {
+    const days = daysFor(args, zone);
     const others = [...new Set(wanted)].filter((id) => id !== member.membershipId);
     const people = namedMembers(member.organizationId, others);
     if (people.length < others.length) throw new Refusal(422, 'bad_args', 'Somebody is not on this team.');
@@ -56,6 +55,8 @@ export const calendarLookups: SibboLookups = {
       ...days,
       minutes,
       hours: hours ?? USUAL_HOURS,
+      // The organization's hours are by its own clocks.
+      hoursIn: hours ? timezoneOf(member.organizationId) : zone,
       busy: found.flatMap(({ busy }) => busy),
       after: nowInMs(),
       most: MOST_TIMES,
@@ -82,9 +83,8 @@ const LONGEST_NAME = 160;
 const LONGEST_FIRST_NAME = 80;
 const shorten = (text: string, most: number) => text.slice(0, most).toWellFormed();
 
-/** By the organization's clocks. */
-function daysFor({ organizationId }: Member, { from, to }: { from: string; to: string }): DaySpan {
-  const checked = applyRule(daySpanRule, { from, to, timeZone: timezoneOf(organizationId) });
+function daysFor({ from, to }: { from: string; to: string }, timeZone: string): DaySpan {
+  const checked = applyRule(daySpanRule, { from, to, timeZone });
   if (checked.ok) return checked.value;
   throw new Refusal(422, 'bad_args', checked.failures[0]?.message ?? '');
 }

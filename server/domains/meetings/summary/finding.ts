@@ -3,7 +3,6 @@ import type { Member } from '#server/core/accounts.ts';
 import { all, anyOf, sql } from '#server/core/database.ts';
 import { clockTimeAt, dayAt, daysAfter, startOfDay } from '#server/core/days.ts';
 import { nameOfConversation } from '#server/domains/chat/public/conversation.ts';
-import { timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
 import type { FoundMeeting, SibboDay } from '#shared/records/sibbo.ts';
 import type { LookupArgs, LookupData } from '#shared/rules/sibbo-lookups.ts';
 import { sharedMeetings } from './promises.ts';
@@ -24,8 +23,8 @@ const LONGEST = { text: 600, who: 80 };
 export function searchMeetings(
   member: Member,
   { words, from, to, limit }: LookupArgs<'meetings.search'>,
+  zone: string,
 ): LookupData<'meetings.search'> {
-  const zone = timezoneOf(member.organizationId);
   const startOf = (day: string) => new Date(startOfDay(day, zone)).toISOString();
   const sought = words.toLowerCase().match(/[\p{L}\p{N}]{2,}/gu) ?? [];
   const list = JSON.stringify(sought.slice(0, MOST_WORDS));

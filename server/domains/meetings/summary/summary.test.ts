@@ -209,7 +209,8 @@ test('promises count once they are approved, for those who can read the summary'
   expect(promise).toMatchObject({ text: 'Send the quote', state: 'late' });
   const member = memberById(ben.membershipId);
   const look = (words: string) =>
-    member && searchMeetings(member, { words, from: null, to: null, limit: 10 }).hits.map(({ text }) => text);
+    member &&
+    searchMeetings(member, { words, from: null, to: null, limit: 10 }, 'UTC').hits.map(({ text }) => text);
   expect([look('the ashworth boiler'), look('sweep')]).toEqual([['The boiler of Mrs Ashworth.'], []]);
   expect((await ben.ask('PATCH', `/sibbo/promises/${promise?.id}`, { kept: true })).status).toBe(200);
   expect(await promised()).toEqual([]);

@@ -1,15 +1,14 @@
 /** The organization's settings: what differs from the defaults is stored as it was sent. */
 import type { Member } from '#server/core/accounts.ts';
-import { nowInMs } from '#server/core/clock.ts';
 import { get, run, sql, write } from '#server/core/database.ts';
-import { dayAt, startOfDay } from '#server/core/days.ts';
+import { countingDaysIn, startOfTodayIn, todayIn } from '#server/core/days.ts';
 import type { HandOver } from '#server/core/domain.ts';
 import { emit } from '#server/core/live-events.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { namedMembers, thoseWho } from '#server/domains/people/public/members.ts';
 import type { VavadoSettings } from '#shared/records/settings.ts';
 import type { VavadoSettingsChange } from '#shared/rules/vavado-settings.ts';
-import { DAY_MS } from '#shared/vocabulary/durations.ts';
+import { isTimeZone } from '#shared/vocabulary/organizations.ts';
 
 /** People and channels are stored by their ids. */
 type StoredSettings = Required<VavadoSettingsChange>;
@@ -114,21 +113,18 @@ export function timezoneOf(organizationId: string): string {
   return row?.timezone ?? 'UTC';
 }
 
+/** By whose clocks somebody lives: those of their device, or the organization's where that tells none that is known here. */
+export const zoneFor = ({ organizationId }: Member, zone: string | null | undefined): string =>
+  zone && isTimeZone(zone) ? zone : timezoneOf(organizationId);
+
 /** The day that it is for the organization. */
-export const todayOf = (organizationId: string): string => dayAt(nowInMs(), timezoneOf(organizationId));
+export const todayOf = (organizationId: string): string => todayIn(timezoneOf(organizationId));
 
 /** The moment in which that day began there. */
-export function startOfToday(organizationId: string): string {
-  const zone = timezoneOf(organizationId);
-  return new Date(startOfDay(dayAt(nowInMs(), zone), zone)).toISOString();
-}
+export const startOfToday = (organizationId: string): string => startOfTodayIn(timezoneOf(organizationId));
 
-/** How many days ago a time was for the organization: what came last evening came yesterday. */
-export function countingDays(organizationId: string): (time: string) => number {
-  const zone = timezoneOf(organizationId);
-  const today = Date.parse(dayAt(nowInMs(), zone));
-  return (time) => Math.max(0, (today - Date.parse(dayAt(Date.parse(time), zone))) / DAY_MS);
-}
+export const countingDays = (organizationId: string): ((time: string) => number) =>
+  countingDaysIn(timezoneOf(organizationId));
 
 function changedSettings(organizationId: string): Partial<StoredSettings> {
   const row = get<{ changed: string }>(

@@ -2,7 +2,6 @@
  * Without an AI engine, plain rules read what somebody says in English. A sentence counts only when every word of it is
  * understood: whoever misses the last three of "everything done except Acme" closes Acme's too.
  */
-import * as chrono from 'chrono-node';
 import { folded } from '#server/core/word-parts.ts';
 import { ALL_TICKETS, type AskRecord, NOT_UNDERSTOOD } from '#server/domains/ai/public/ask-record.ts';
 import { nameFinder, namesIn, withName } from '#server/domains/people/public/called.ts';
@@ -10,6 +9,7 @@ import type { AskMatchRequest, AskStepRequest } from '#shared/rules/qimo-asks.ts
 import type { AskAction, AskKind } from '#shared/vocabulary/qimo-asks.ts';
 import { PRIORITIES } from '#shared/vocabulary/tickets.ts';
 import { wordKey } from '#shared/words.ts';
+import { saidTimes } from '../said-times.ts';
 import { inEnglish } from './in-english.ts';
 
 /** `until` is the person's own clock time. */
@@ -261,20 +261,18 @@ function readStep(said: string, record: Context): Read[] {
   return [];
 }
 
-/** chrono-node ignores names of time zones, so it gets the person's clock as if it were UTC, and answers in it. */
 function timesIn(said: string, { clock }: AskRecord): Partial<Step>[] {
-  const words = said.replace(/^(?:on|at) /i, '');
-  const [time, ...more] = chrono.en.casual.parse(
-    words,
-    { instant: new Date(`${clock}:00Z`), timezone: 0 },
-    { forwardDate: true },
-  );
-  if (!time || more.length > 0 || time.text.length !== words.length || time.end) return [];
-  const isHour = time.start.isCertain('hour') || /night|evening|afternoon/i.test(words);
-  const until = time.start.date().toISOString().slice(0, 16);
-  const moment = isHour ? until : `${until.slice(0, 10)}T09:00`;
+  // Alone, a number could be anything.
+  const words = said.replace(/^(?=\d{1,2}$)/, 'at ');
+  const [time, ...more] = saidTimes(words, clock);
+  const isWhole = time && withoutAt(time.text).length === withoutAt(words).length;
+  if (!isWhole || more.length > 0 || time.minutes !== null) return [];
+  const isHour = time.hasHour || /night|evening|afternoon/i.test(words);
+  const moment = isHour ? time.clock : `${time.clock.slice(0, 10)}T09:00`;
   return moment > clock ? [{ until: moment }] : [];
 }
+
+const withoutAt = (words: string) => words.replace(/^(?:on|at) /i, '');
 
 /* Which tickets. */
 

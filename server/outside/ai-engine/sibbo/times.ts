@@ -1,7 +1,7 @@
-/** Days and times as people name them, by the clocks of their organization. */
-import { casual } from 'chrono-node';
+/** Days and times as people name them, by their own clocks. */
 import { clockTimeAt, daysAfter, momentOf, weekdayOf } from '#server/core/days.ts';
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
+import { saidTimes } from '../said-times.ts';
 
 type NamedTime = {
   /** How they said it. */
@@ -14,29 +14,20 @@ type NamedTime = {
 };
 
 const MINUTES = { least: 15, most: 480 };
-const HALF_A_DAY = 12 * 60;
 const COUNTS: Readonly<Record<string, number>> = { a: 1, an: 1, one: 1, two: 2, three: 3, 'half an': 0.5 };
 const LENGTH = /,? ?\b(?:for )?(half an|an?|one|two|three|\d{1,3}(?:\.5)?) ?(hours?|h|minutes?|mins?)\b/i;
 
 /** Nothing where no day or time is named. */
 export function timeIn(said: string, { when }: Pick<AgentEngineInput, 'when'>): NamedTime | undefined {
   const zone = when.timeZone ?? 'UTC';
-  // It reads times as those of this computer, so it gets the clocks of theirs for UTC.
-  const clock = new Date(`${clockTimeAt(Date.parse(when.now), zone)}:00Z`);
-  const [time] = casual.parse(said, { instant: clock, timezone: 0 }, { forwardDate: true });
+  const [time] = saidTimes(said, clockTimeAt(Date.parse(when.now), zone));
   if (!time) return undefined;
-  const { text, start, end } = time;
-  const hour = start.get('hour') ?? 0;
-  // Nobody comes at three in the night. "03:00" is how clocks say it.
-  const isAfternoon =
-    start.isCertain('hour') && !start.isCertain('meridiem') && hour > 0 && hour < 7 && !/\b0\d:/.test(text);
-  const shown = new Date(start.date().getTime() + (isAfternoon ? HALF_A_DAY * 60_000 : 0)).toISOString();
-  const until = end ? ((end.date().getTime() - start.date().getTime()) / 60_000) % HALF_A_DAY : 0;
+  const { text, clock, hasHour, minutes } = time;
   return {
     text,
-    day: shown.slice(0, 10),
-    start: start.isCertain('hour') ? new Date(momentOf(shown.slice(0, 16), zone)).toISOString() : null,
-    minutes: until > 0 ? inRange(until) : null,
+    day: clock.slice(0, 10),
+    start: hasHour ? new Date(momentOf(clock, zone)).toISOString() : null,
+    minutes: minutes && minutes > 0 ? inRange(minutes) : null,
   };
 }
 
