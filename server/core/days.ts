@@ -1,5 +1,5 @@
 /** Days such as 2026-11-03, as people in a time zone count them. */
-import { DAY_MS } from '#shared/vocabulary/durations.ts';
+import { DAY_MS, HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { nowInMs } from './clock.ts';
 import { Refusal } from './refusal.ts';
 
@@ -65,6 +65,13 @@ export function countingDaysIn(timeZone: string): (time: string) => number {
   const today = Date.parse(todayIn(timeZone));
   return (time) => Math.max(0, (today - Date.parse(dayAt(Date.parse(time), timeZone))) / DAY_MS);
 }
+
+/** The latest day that is over everywhere: the last clocks to reach midnight are twelve hours behind UTC. */
+export const dayOverEverywhere = (): string =>
+  new Date(nowInMs() - DAY_MS - 12 * HOUR_MS).toISOString().slice(0, 10);
+
+/** The day after so many, at the hour in which all places but a few islands have the same date. */
+export const onDayAfter = (days: number): string => `${daysAfter(todayIn('UTC'), days)}T10:00:00.000Z`;
 
 export const daysAfter = (day: string, days: number): string =>
   new Date(Date.parse(`${day}T00:00:00Z`) + days * DAY_MS).toISOString().slice(0, 10);

@@ -4,6 +4,7 @@ import type { Language } from '#shared/languages.ts';
 import { coinDigits, moneyWith } from '#shared/texts/money.ts';
 import { DAY_MS, MINUTE_MS } from '#shared/vocabulary/durations.ts';
 import { serverNow } from './server-clock.ts';
+import { timeZoneInUse } from './time-zones.ts';
 import { asEnglish, currentLanguage, translate, withCommas, withDots } from './words.ts';
 
 /**
@@ -15,7 +16,7 @@ function kept<Format>(make: (language: Language) => Format): () => Format {
   let madeFor = '';
   return () => {
     const language = currentLanguage();
-    const needed = `${language} ${new Date().getTimezoneOffset()}`;
+    const needed = `${language} ${timeZoneInUse()} ${new Date().getTimezoneOffset()}`;
     if (needed !== madeFor) {
       format = make(language);
       madeFor = needed;

@@ -1,3 +1,7 @@
+import { useSyncExternalStore } from 'react';
+import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
+import { whenLookedAt } from './looking.ts';
+
 /** `Europe/London`: the device's own, by whose clocks days begin and end. Empty where the browser does not tell. */
 export function ownTimeZone(): string {
   try {
@@ -6,6 +10,27 @@ export function ownTimeZone(): string {
   } catch {
     return '';
   }
+}
+
+let inUse = '';
+/** As `useTimeZone` saw it last, which costs less than to ask the browser. */
+export const timeZoneInUse = (): string => inUse;
+
+/** For the top of the page, whose screens are made anew (`key`) when somebody opens their laptop under other clocks. */
+export const useTimeZone = (): string =>
+  useSyncExternalStore(whenItMayHaveChanged, () => {
+    inUse = ownTimeZone();
+    return inUse;
+  });
+
+/** No browser tells it. */
+function whenItMayHaveChanged(look: () => void): () => void {
+  const stop = whenLookedAt(look);
+  const timer = setInterval(look, MINUTE_MS / 2);
+  return () => {
+    stop();
+    clearInterval(timer);
+  };
 }
 
 /** Those that the browser knows; empty where it cannot tell. `here`: the device's own, when it is one of them. */

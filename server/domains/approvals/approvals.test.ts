@@ -1,5 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
+import { nowInMs } from '#server/core/clock.ts';
+import { clockTimeAt } from '#server/core/days.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { type Asking, makeConversation } from '#server/domains/chat/public/testing.ts';
 import { endMembership } from '#server/domains/people/public/end-membership.ts';
@@ -185,6 +187,11 @@ test('the record is for those concerned, and keeps what was deleted from chat', 
     true,
     3,
   ]);
+  const inSydney = await server.fetch('/api/v1/approvals/export.csv?tab=all&tz=Australia/Sydney', {
+    headers: { authorization: `Bearer ${olga.token}` },
+  });
+  const asked = clockTimeAt(nowInMs(), 'Australia/Sydney').slice(0, 13).replace('T', ' ');
+  expect(await inSydney.text()).toContain(`\n${asked}`);
   await olga.ask('PUT', '/me/language', { language: 'de' });
   const german = await server.fetch('/api/v1/approvals/export.csv?tab=all', {
     headers: { authorization: `Bearer ${olga.token}` },

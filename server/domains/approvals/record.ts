@@ -2,7 +2,7 @@
 import { stringify } from 'csv-stringify/sync';
 import type { Member } from '#server/core/accounts.ts';
 import { all, anyOf, joinSql, type Sql, sql } from '#server/core/database.ts';
-import { daysAfter, startOfDay } from '#server/core/days.ts';
+import { clockTimeAt, daysAfter, startOfDay } from '#server/core/days.ts';
 import { recordOf } from '#server/core/records.ts';
 import { forbidden } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
@@ -11,7 +11,7 @@ import { type Say, wordsIn } from '#server/core/words.ts';
 import { readableMessages } from '#server/domains/chat/public/access.ts';
 import { conversationNames } from '#server/domains/chat/public/told-messages.ts';
 import { languageOf } from '#server/domains/people/public/language.ts';
-import { timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
+import { timezoneOf, zoneFor } from '#server/domains/settings/public/vavado-settings.ts';
 import type {
   ApprovalDetails,
   ApprovalEvent,
@@ -19,6 +19,7 @@ import type {
   ApprovalRecord,
 } from '#shared/records/approvals.ts';
 import { type ApprovalListQuery, approvalListQuery } from '#shared/rules/approvals.ts';
+import { ownDayQuery } from '#shared/rules/own-day.ts';
 import {
   type ApprovalAmount,
   type ApprovalDates,
@@ -136,7 +137,11 @@ function detailsFor(member: Member, id: string): ApprovalDetails {
 const ROWS_AT_ONCE = 200;
 
 /** Page by page, so that nobody waits for a long record. */
-async function spreadsheet(member: Member, filters: Filters): Promise<Response> {
+async function spreadsheet(member: Member, filters: Filters, tz: string | undefined): Promise<Response> {
+  const zone = zoneFor(member, tz);
+  // Without their device's, nobody knows whose clocks these are.
+  const timeText = (time: string) =>
+    clockTimeAt(Date.parse(time), zone).replace('T', ' ') + (zone === tz ? '' : ` ${zone}`);
   const language = languageOf(member.membershipId);
   const say = await wordsIn(language);
   const columns = COLUMNS.map((column) => say(column));
@@ -149,7 +154,7 @@ async function spreadsheet(member: Member, filters: Filters): Promise<Response> 
       await nextTurn();
       const approvals = approvalsIn(member, { ...filters, before }, ROWS_AT_ONCE);
       const records = asRecords(member, approvals);
-      const rows = approvals.map((approval, place) => asRow(approval, records[place], say));
+      const rows = approvals.map((approval, place) => asRow(approval, records[place], say, timeText));
       // Spreadsheet programs run what begins like a formula, and read other letters only after this mark.
       const options = { header: isFirst, bom: isFirst, columns, delimiter, escape_formulas: true };
       stream.enqueue(new TextEncoder().encode(stringify(rows, options)));
@@ -181,17 +186,22 @@ const COLUMNS = [
   wordKey('Deleted from chat'),
 ];
 
-function asRow(approval: StoredApproval, record: ApprovalRecord | undefined, say: Say): (string | null)[] {
+function asRow(
+  approval: StoredApproval,
+  record: ApprovalRecord | undefined,
+  say: Say,
+  timeText: (time: string) => string,
+): (string | null)[] {
   const { createdAt, title, type, requester, state, decidedAt, dates, fields, approvers } = approval;
   const details = fields.filter(({ kind, value }) => kind !== 'date_range' && value !== null);
   return [
-    createdAt,
+    timeText(createdAt),
     title,
     say(type.name as Word),
     requester.name,
     record?.conversation.title ?? null,
     say(approvalStateLabels[state]),
-    decidedAt,
+    decidedAt && timeText(decidedAt),
     dates?.from ?? null,
     dates?.to ?? null,
     details.map((field) => `${say(field.label as Word)}: ${valueText(field, say)}`).join('\n'),
@@ -228,11 +238,17 @@ export const recordRoutes = [
     };
   }),
   // Before the route of single requests, whose ids stand in the same place.
-  route('GET', '/approvals/export.csv', { query: approvalListQuery }, ({ member, query }) => {
-    // Refused before the download begins.
-    inTab(member, query.tab);
-    return spreadsheet(member, query);
-  }),
+  route(
+    'GET',
+    '/approvals/export.csv',
+    { query: approvalListQuery.extend(ownDayQuery.shape) },
+    ({ member, query }) => {
+      const { tz, ...filters } = query;
+      // Refused before the download begins.
+      inTab(member, query.tab);
+      return spreadsheet(member, filters, tz);
+    },
+  ),
   route('GET', '/approvals/:approval', { sees: { approval: recordedApproval } }, ({ member, approval }) =>
     detailsFor(member, approval.id),
   ),

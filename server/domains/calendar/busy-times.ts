@@ -28,6 +28,12 @@ export const spanOf = ({ start, end, allDay }: EventTimes, timeZone: string): Sp
     ? { start: startOfDay(start, timeZone), end: startOfDay(daysAfter(end, 1), timeZone) }
     : { start: Date.parse(start), end: Date.parse(end) };
 
+/** A whole day has a date and no moment: asked for by moments, those of the day before and after come, too. */
+export const isOnDays = (
+  { start, end, allDay }: EventTimes,
+  { from, to }: Pick<DaySpan, 'from' | 'to'>,
+): boolean => !allDay || (start <= to && end >= from);
+
 /** Of the person, who comes first, and of others on their team. */
 export async function busyTimes(member: Member, others: readonly string[], days: DaySpan): Promise<Busy[]> {
   const membershipIds = [member.membershipId, ...others];

@@ -2,6 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { all, run, sql, write } from '#server/core/database.ts';
+import { daysAfter, todayIn } from '#server/core/days.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { type Asking, makeConversation } from '#server/domains/chat/public/testing.ts';
@@ -188,6 +189,21 @@ test('a whole day stays that day', async () => {
   expect(await events(ann)).toMatchObject([{ start: day, end: day, allDay: true }]);
   expect(await events(ann, 'range=today')).toEqual([]);
 });
+
+test.each(['Pacific/Apia', 'Asia/Kolkata', 'America/Los_Angeles'])(
+  'whole days of yesterday and tomorrow are not today in %s',
+  async (zone) => {
+    const { ann } = team();
+    await connect(ann, `${zone.toLowerCase().replace('/', '.')}@cal.example`);
+    const today = todayIn(zone);
+    for (const day of [-1, 0, 1].map((days) => daysAfter(today, days))) {
+      await ann.ask('POST', '/calendar/events', visit({ title: day, start: day, end: day, allDay: true }));
+    }
+    const titles = async (range: string) =>
+      (await events(ann, `range=${range}&tz=${zone}`)).map(({ title }) => title);
+    expect([await titles('today'), await titles('tomorrow')]).toEqual([[today], [daysAfter(today, 1)]]);
+  },
+);
 
 test('a consent that was taken back is told, and disconnecting takes it back', async () => {
   const { ann } = team();

@@ -30,6 +30,7 @@ import {
 import { isIsoDate } from '#shared/vocabulary/approvals.ts';
 import type { CalendarRange } from '#shared/vocabulary/calendars.ts';
 import { wordKey } from '#shared/words.ts';
+import { isOnDays } from './busy-times.ts';
 import { type Calendar, calendarOf, connectingRoutes, disconnectAllOf } from './connecting.ts';
 import { calendarsForSibbo } from './for-sibbo.ts';
 import { eventsBetween, makeEvent } from './google.ts';
@@ -49,11 +50,12 @@ const RANGES: Record<CalendarRange, [from: number, days: number]> = {
   week: [0, 7],
 };
 
-function eventsIn(member: Member, range: CalendarRange, timeZone: string): Promise<CalendarEvent[]> {
+async function eventsIn(member: Member, range: CalendarRange, timeZone: string): Promise<CalendarEvent[]> {
   const [from, days] = RANGES[range];
   const first = daysAfter(dayAt(nowInMs(), timeZone), from);
   const [start, end] = [first, daysAfter(first, days)].map((day) => startOfDay(day, timeZone));
-  return eventsBetween(needCalendar(member), start ?? 0, end ?? 0);
+  const events = await eventsBetween(needCalendar(member), start ?? 0, end ?? 0);
+  return events.filter((event) => isOnDays(event, { from: first, to: daysAfter(first, days - 1) }));
 }
 
 /** Everything is checked before the event is made: invitations cannot be taken back. */

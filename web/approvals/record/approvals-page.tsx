@@ -2,9 +2,11 @@ import { Download } from 'lucide-react';
 import { useState } from 'react';
 import { useSearchParams } from 'react-router';
 import { APPROVAL_STATES, type ApprovalTab, approvalStateLabels } from '#shared/vocabulary/approvals.ts';
+import { queryString } from '#web/foundation/api.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { useCan } from '#web/foundation/me.tsx';
+import { ownTimeZone } from '#web/foundation/time-zones.ts';
 import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
 import { EmptyState } from '#web/foundation/ui/empty-state.tsx';
 import { Select, TextField } from '#web/foundation/ui/fields.tsx';
@@ -38,7 +40,7 @@ export function ApprovalsPage() {
         )}
         actions={
           <a
-            href={`/api/v1/approvals/export.csv${query}`}
+            href={`/api/v1/approvals/export.csv${queryString({ tab, ...filters, tz: ownTimeZone() })}`}
             download
             className={buttonLook({ variant: 'secondary' })}
           >

@@ -6,6 +6,7 @@ import { AfterDrawn, afterStart } from '#web/foundation/first-moments.tsx';
 import { LiveEventsProvider } from '#web/foundation/live/live-events-provider.tsx';
 import { MeProvider } from '#web/foundation/me.tsx';
 import { onDemand } from '#web/foundation/on-demand.tsx';
+import { useTimeZone } from '#web/foundation/time-zones.ts';
 import { useLanguage } from '#web/foundation/words.ts';
 import { IntroLauncher } from '#web/help/frame.tsx';
 import { PopupManager } from '#web/notifications/frame.tsx';
@@ -65,8 +66,8 @@ export function ShellChooser({ me, refresh }: { me: Me; refresh: () => Promise<v
   const { pathname } = useLocation();
   const shell = specialShell(me, pathname);
   const Shell = shell ? SPECIAL_SHELLS[shell] : LiveFrame;
-  // Another language, person or organization starts every screen afresh.
-  const key = [useLanguage(), me.user.id, me.organization?.id].join();
+  // Another language, time zone, person or organization starts every screen afresh.
+  const key = [useLanguage(), useTimeZone(), me.user.id, me.organization?.id].join();
   return (
     <MeProvider key={key} me={me} refresh={refresh}>
       <Shell />

@@ -1,7 +1,9 @@
 import { FileDown, Printer } from 'lucide-react';
 import type { TicketMessage } from '#shared/records/messages.ts';
 import { pdfFileName } from '#shared/vocabulary/emails.ts';
+import { queryString } from '#web/foundation/api.ts';
 import { nativeHost } from '#web/foundation/host.ts';
+import { ownTimeZone } from '#web/foundation/time-zones.ts';
 import { IconButton, iconButtonLook } from '#web/foundation/ui/button.tsx';
 import { useFailureToast } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
@@ -43,4 +45,4 @@ export function PrintActions({ message, ticketId }: Pick<CardProps, 'message' | 
 }
 
 const pdfPath = (ticketId: string, { id }: TicketMessage) =>
-  `/api/v1/tickets/${ticketId}/messages/${id}/print.pdf`;
+  `/api/v1/tickets/${ticketId}/messages/${id}/print.pdf${queryString({ tz: ownTimeZone() })}`;

@@ -11,11 +11,20 @@ export const USUAL: FollowUp = { text: null };
 export const followUpStore = (writerId: string | undefined, messageId: string): Store<FollowUp> =>
   unsentStore(`recall.${writerId}.${messageId}`, USUAL);
 
-// oxlint-disable-next-line no-restricted-properties -- whatever the sender's own language: the customer reads it
-const inEnglish = new Intl.DateTimeFormat('en', { dateStyle: 'medium', timeStyle: 'short' });
+const inEnglish = (time: string) =>
+  // oxlint-disable-next-line no-restricted-properties -- whatever the sender's own language: the customer reads it
+  new Intl.DateTimeFormat('en', {
+    year: 'numeric',
+    month: 'short',
+    day: 'numeric',
+    hour: 'numeric',
+    minute: '2-digit',
+    // Who knows by which clocks they live.
+    timeZoneName: 'short',
+  }).format(new Date(time));
 
 export function followUpFor({ subject, at, locked }: TicketMessage): string {
   const email = subject ? `my earlier email “${subject}”` : 'my earlier email';
-  const sentence = `Please disregard ${email} sent ${inEnglish.format(new Date(at))}. It went out by mistake.`;
+  const sentence = `Please disregard ${email} sent ${inEnglish(at)}. It went out by mistake.`;
   return `${sentence}${locked ? ' Its link no longer works.' : ''}\n\n`;
 }

@@ -5,7 +5,7 @@ import { simpleChatEngineInputRule, simpleChatRule } from './sibbo.ts';
 test('only a chat needs words', () => {
   expect(applyRule(simpleChatRule, { ask: 'day' })).toEqual({
     ok: true,
-    value: { ask: 'day', words: '', history: [], place: null },
+    value: { ask: 'day', words: '', history: [], place: null, zone: null },
   });
   expect(applyRule(simpleChatRule, { ask: 'chat', words: '  ' })).toEqual({
     ok: false,

@@ -11,7 +11,7 @@ import type { ActionCards } from '#shared/records/sibbo.ts';
 import type { LookupData } from '#shared/rules/sibbo-lookups.ts';
 import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
 import type { CalendarSource } from '#shared/vocabulary/sibbo.ts';
-import { type DaySpan, spanOf } from '../busy-times.ts';
+import { type DaySpan, isOnDays, spanOf } from '../busy-times.ts';
 import { calendarsOf } from '../connecting.ts';
 import { overlap, type Span } from './free-times.ts';
 import { ownEvents } from './own-events.ts';
@@ -29,10 +29,13 @@ export async function eventsOn(
 ): Promise<{ events: KnownEvent[]; calendars: CalendarSource[] }> {
   const { start, end } = spanOf({ start: days.from, end: days.to, allDay: true }, days.timeZone);
   const [own, crm] = await Promise.all([ownEvents(member, start, end), eventsInCrm(member, days)]);
+  const isMeant = (event: EventTimes) => isOnDays(event, days);
   const events = [
     // The CRM's first: it knows whom an appointment is with, and the same one may stand in a calendar, too.
-    ...(crm instanceof Refusal ? [] : crm).map((event) => ({ ...event, ...timesOf(event, days) })),
-    ...own.events.map(({ title, allDay, location, provider, link, ...event }) => ({
+    ...(crm instanceof Refusal ? [] : crm)
+      .filter(isMeant)
+      .map((event) => ({ ...event, ...timesOf(event, days) })),
+    ...own.events.filter(isMeant).map(({ title, allDay, location, provider, link, ...event }) => ({
       title,
       allDay,
       where: location,

@@ -1,21 +1,20 @@
 /**
- * Files that are too large for their e-mail go as a link. Whoever has it can download them for a week; on their ticket
- * they stay.
+ * Files that are too large for their e-mail go as a link. Whoever has it can download them for a week, until the
+ * last day is over everywhere; on their ticket they stay.
  */
 
 import { randomBytes } from 'node:crypto';
-import { fromNow, now } from '#server/core/clock.ts';
 import { all, get, run, type Sql, sql, update } from '#server/core/database.ts';
+import { dayOverEverywhere, onDayAfter } from '#server/core/days.ts';
 import { fileAnswer, type StoredFile } from '#server/core/files.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { openRoute } from '#server/core/routes.ts';
 import { isThisComputer, settings } from '#server/core/settings.ts';
 import type { EmailFiles } from '#shared/records/mailboxes.ts';
 import type { TicketMessage } from '#shared/records/messages.ts';
-import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { mailServer } from '../connecting/mail-servers.ts';
 
-const LINK_MS = 7 * DAY_MS;
+const LINK_DAYS = 7;
 
 type Link = { ticketMessageId: string; key: string; expiresAt: string; withdrawn: number };
 type FileLink = NonNullable<TicketMessage['fileLink']>;
@@ -57,14 +56,14 @@ const filesOf = ({ ticketMessageId }: Link) =>
 
 const stateOf = ({ withdrawn, expiresAt }: Link) => {
   if (withdrawn) return 'withdrawn';
-  return expiresAt > now() ? 'working' : 'expired';
+  return expiresAt.slice(0, 10) > dayOverEverywhere() ? 'working' : 'expired';
 };
 
 /** Part of a write: an e-mail that is sent again has the same link, and its time begins anew. */
 export function linkToFiles(ticketMessageId: string): FileLink {
   run(
     sql`insert into emailFileLinks (ticketMessageId, key, expiresAt)
-        values (${ticketMessageId}, ${randomBytes(24).toString('base64url')}, ${fromNow(LINK_MS)})
+        values (${ticketMessageId}, ${randomBytes(24).toString('base64url')}, ${onDayAfter(LINK_DAYS)})
         on conflict do update set expiresAt = excluded.expiresAt`,
   );
   const link = fileLinksOf(sql`(${ticketMessageId})`).get(ticketMessageId);

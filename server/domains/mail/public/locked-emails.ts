@@ -1,12 +1,14 @@
 /**
  * E-mails that are read behind a password. What reaches the customer's mailbox is only a link; the words stay on the
- * ticket's message, and whoever has both the link and the password reads them until its time is over.
+ * ticket's message, and whoever has both the link and the password reads them until its last day is over
+ * everywhere.
  */
 
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
 import { promisify } from 'node:util';
-import { fromNow, now } from '#server/core/clock.ts';
+import { now } from '#server/core/clock.ts';
 import { all, get, insert, run, type Sql, sql, update, write } from '#server/core/database.ts';
+import { dayOverEverywhere, onDayAfter } from '#server/core/days.ts';
 import { emit } from '#server/core/live-events.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { MAX_STRANGER_BYTES, readJson } from '#server/core/requests/bodies.ts';
@@ -16,7 +18,6 @@ import { atMost } from '#shared/at-most.ts';
 import type { LockedEmailDoor, UnlockedEmail } from '#shared/records/emails.ts';
 import type { TicketMessage } from '#shared/records/messages.ts';
 import { unlockRule } from '#shared/rules/emails.ts';
-import { DAY_MS } from '#shared/vocabulary/durations.ts';
 import { chosenPeople } from './access.ts';
 
 /** Enough for somebody who mistypes, and for nobody who guesses. */
@@ -61,7 +62,7 @@ export function lockEmail(
     subject,
     password,
     days,
-    expiresAt: fromNow(days * DAY_MS),
+    expiresAt: onDayAfter(days),
   });
 }
 
@@ -69,7 +70,7 @@ export function lockEmail(
 export function startLock(ticketMessageId: string): { url: string; expiresAt: string } | undefined {
   const row = get<Row>(sql`select * from lockedEmails where ticketMessageId = ${ticketMessageId}`);
   if (!row) return undefined;
-  const expiresAt = fromNow(row.days * DAY_MS);
+  const expiresAt = onDayAfter(row.days);
   update('lockedEmails', { expiresAt }, sql`ticketMessageId = ${ticketMessageId}`);
   return { url: `${settings.url}/locked-emails/${row.key}`, expiresAt };
 }
@@ -101,7 +102,7 @@ const openedOrNot = (openedAt: string | null) => (openedAt ? 'opened' : 'waiting
 
 function stateOf({ withdrawn, expiresAt, wrong }: Row): LockedEmailDoor['state'] {
   if (withdrawn) return 'withdrawn';
-  if (expiresAt <= now()) return 'expired';
+  if (expiresAt.slice(0, 10) <= dayOverEverywhere()) return 'expired';
   return wrong >= MOST_WRONG ? 'locked' : 'open';
 }
 
@@ -144,7 +145,7 @@ export const lockedEmailRoutes = [
     const isCounted = write(() =>
       run(
         sql`update lockedEmails set wrong = wrong + 1 where key = ${key} and wrong < ${MOST_WRONG}
-              and not withdrawn and expiresAt > ${now()}`,
+              and not withdrawn and substr(expiresAt, 1, 10) > ${dayOverEverywhere()}`,
       ),
     );
     if (!isCounted) throw closed(found);

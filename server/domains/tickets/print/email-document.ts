@@ -20,11 +20,16 @@ const PICTURE_TYPES: Partial<Record<FileKind, string>> = {
   webp: 'image/webp',
 };
 
-export type Reader = { language: Language; timeZone: string };
+/** `isOwnZone`: they live by its clocks. Otherwise the time names it. */
+export type Reader = { language: Language; timeZone: string; isOwnZone: boolean };
 
-export async function emailDocument(message: TicketMessage, { language, timeZone }: Reader): Promise<string> {
+export async function emailDocument(
+  message: TicketMessage,
+  { language, timeZone, isOwnZone }: Reader,
+): Promise<string> {
   const { subject, from, to, cc, at, text, attachments } = message;
-  const format = new Intl.DateTimeFormat(language, { dateStyle: 'medium', timeStyle: 'short', timeZone });
+  const timeStyle = isOwnZone ? 'short' : 'long';
+  const format = new Intl.DateTimeFormat(language, { dateStyle: 'medium', timeStyle, timeZone });
   const say = await wordsIn(language);
   const sender = from.name && from.email ? `${from.name} <${from.email}>` : (from.email ?? from.name);
   const facts: [name: string, value: string | null][] = [

@@ -3,14 +3,15 @@ import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Member } from '#server/core/accounts.ts';
-import { get, sql } from '#server/core/database.ts';
 import { BROWSER_PARAMETERS, findBrowser, withBrowserFolder } from '#server/core/files/browser.ts';
 import { runProgram } from '#server/core/files/programs.ts';
 import { encodedName } from '#server/core/files.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
+import { languageOf } from '#server/domains/people/public/language.ts';
+import { zoneFor } from '#server/domains/settings/public/vavado-settings.ts';
 import { atMost } from '#shared/at-most.ts';
-import { isLanguage } from '#shared/languages.ts';
+import { ownDayQuery } from '#shared/rules/own-day.ts';
 import { pdfFileName } from '#shared/vocabulary/emails.ts';
 import { messageOnTicket, messagesOf } from '../messages/messages.ts';
 import { visibleTicket } from '../public/access.ts';
@@ -25,8 +26,8 @@ let waiting = 0;
 export const emailPdfRoute = route(
   'GET',
   '/tickets/:ticket/messages/:message/print.pdf',
-  { can: 'ticket.view', sees: { ticket: visibleTicket, message: messageOnTicket } },
-  async ({ member, ticket, message: { id }, request }) => {
+  { can: 'ticket.view', sees: { ticket: visibleTicket, message: messageOnTicket }, query: ownDayQuery },
+  async ({ member, ticket, message: { id }, request, query }) => {
     const message = messagesOf(ticket.id, member).find((one) => one.id === id);
     if (message?.via !== 'email') throw notFound('This email could not be found.');
     const browser = await findBrowser();
@@ -36,7 +37,7 @@ export const emailPdfRoute = route(
     waiting += 1;
     try {
       const pdf = await inTurn(async () =>
-        printed(browser, await emailDocument(message, readerOf(member)), request.signal),
+        printed(browser, await emailDocument(message, readerOf(member, query.tz)), request.signal),
       );
       return new Response(new Uint8Array(pdf), {
         headers: {
@@ -59,13 +60,9 @@ export const emailPdfRoute = route(
 const sentence = (text: string) =>
   new Response(text, { status: 503, headers: { 'content-type': 'text/plain; charset=utf-8' } });
 
-function readerOf({ userId, organizationId }: Member): Reader {
-  const row = get<{ language: string | null; timeZone: string }>(
-    sql`select coalesce(language, deviceLanguage) as language, timezone as timeZone
-        from users, organizations where users.id = ${userId} and organizations.id = ${organizationId}`,
-  );
-  const language = row?.language;
-  return { language: isLanguage(language) ? language : 'en', timeZone: row?.timeZone ?? 'UTC' };
+function readerOf(member: Member, zone: string | undefined): Reader {
+  const timeZone = zoneFor(member, zone);
+  return { language: languageOf(member.membershipId), timeZone, isOwnZone: timeZone === zone };
 }
 
 function printed(browser: string, html: string, signal: AbortSignal): Promise<Buffer> {

@@ -38,8 +38,11 @@ export function replyBody({ text, html, signature, fileLink }: Reply): MailBody 
   return appendSignature(`${text}\n\nDownload the files: ${url}\n${note}`, signature, `${words}${link}`);
 }
 
+/** It does until that day is over everywhere. */
 const worksUntil = (expiresAt: string) => {
-  const date = new Intl.DateTimeFormat('en', { dateStyle: 'long' }).format(new Date(expiresAt));
+  const date = new Intl.DateTimeFormat('en', { dateStyle: 'long', timeZone: 'UTC' }).format(
+    new Date(expiresAt),
+  );
   return `The link works until ${date}.`;
 };
 

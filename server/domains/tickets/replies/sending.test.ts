@@ -1,8 +1,9 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
-import { fromNow, moveClock, now } from '#server/core/clock.ts';
+import { fromNow, moveClock, now, nowInMs } from '#server/core/clock.ts';
 import { get, sql, update, write } from '#server/core/database.ts';
+import { dayAt, daysAfter, startOfDay } from '#server/core/days.ts';
 import { removeFile } from '#server/core/files.ts';
 import { jobs } from '#server/core/jobs.ts';
 import { settings } from '#server/core/settings.ts';
@@ -287,7 +288,7 @@ test('a reply that fails brings back a ticket that was put away, and one without
   expect(ticket.events.at(-1)).toMatchObject({ kind: 'reopened', detail: { how: 'bounced' } });
 });
 
-test('files that are too large go as a link, which works for a week', async () => {
+test('files that are too large go as a link, which works until the day that it names is over everywhere', async () => {
   const { reply, file, ben } = office({ maxEmailBytes: 6 });
   const [small, large] = [await file('plan'), await file('plans')];
   await ben.ask('POST', `${await reply({ fileIds: [small.id] })}/send`);
@@ -307,7 +308,17 @@ test('files that are too large go as a link, which works for a week', async () =
     files: [small, large].map(({ id }) => ({ id })),
   });
   expect(await (await download()).text()).toBe('plans');
-  moveClock(7 * DAY_MS);
+  const [, day] = /works until (.+)\./.exec(smtp.mails[1]?.text ?? '') ?? [];
+  const named = Date.parse(`${day} UTC`);
+  expect(named).toBeGreaterThan(nowInMs() + 6 * DAY_MS);
+  // Pages write the day of this moment by the reader's clocks.
+  for (const zone of ['Pacific/Apia', 'Asia/Kolkata', 'America/New_York', 'Pacific/Honolulu']) {
+    expect(startOfDay(dayAt(Date.parse(fileLink?.expiresAt ?? ''), zone), 'UTC')).toBe(named);
+  }
+  const over = startOfDay(daysAfter(dayAt(named, 'UTC'), 1), 'Pacific/Pago_Pago');
+  moveClock(over - 1000 - nowInMs());
+  expect((await download()).status).toBe(200);
+  moveClock(HOUR_MS + 1000);
   expect((await download()).status).toBe(404);
   expect(await (await server.fetch(address)).json()).toMatchObject({ files: [] });
 });

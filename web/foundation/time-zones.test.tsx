@@ -1,0 +1,29 @@
+import { act, render, screen } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
+import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
+import { shortTimeText } from './format.ts';
+import { useTimeZone } from './time-zones.ts';
+
+/** As a message: it is not drawn anew for anything that comes after it. */
+const Time = () => <time>{shortTimeText('2027-07-11T10:00:00.000Z')}</time>;
+const message = <Time />;
+const Page = () => <main key={useTimeZone()}>{message}</main>;
+
+test('after a flight, times that are on the page already go by the clocks there', () => {
+  vi.useFakeTimers();
+  vi.stubEnv('TZ', 'America/New_York');
+  render(<Page />);
+  const shown = () => screen.getByRole('time').textContent?.replace(/\s/, ' ');
+  expect(shown()).toBe('6:00 AM');
+  // In winter, the clocks of both show the same.
+  for (const [zone, time] of [
+    ['America/Panama', '5:00 AM'],
+    ['Australia/Sydney', '8:00 PM'],
+  ]) {
+    vi.stubEnv('TZ', zone);
+    act(() => void vi.advanceTimersByTime(MINUTE_MS));
+    expect(shown()).toBe(time);
+  }
+  vi.unstubAllEnvs();
+  vi.useRealTimers();
+});
