@@ -105,6 +105,10 @@ export function minutesLeft({ updatedAt, finishedAt, draftOf }: BoardRow): numbe
   return Math.ceil((end - nowInMs()) / MINUTE_MS);
 }
 
+/** How long ago the board finished; Infinity as long as it has not. */
+export const msSinceFinish = ({ finishedAt }: BoardRow): number =>
+  finishedAt === null ? Infinity : nowInMs() - Date.parse(finishedAt);
+
 /** Everyone is told that it finishes soon. */
 export const isEnding = (row: BoardRow): boolean => (minutesLeft(row) ?? Infinity) <= 5;
 

@@ -26,6 +26,7 @@ import {
   boardRow,
   isEnding,
   itemsWhere,
+  msSinceFinish,
   pagesOf,
   type Sight,
   seesNumbers,
@@ -60,7 +61,7 @@ export function applyBatch(person: OnBoard, key: string, ops: readonly BoardOp[]
       );
       if (known) return known;
       const board = boardRow(boardId);
-      const standing = { board: boardRecord(board, null), me: person };
+      const standing = { board: takesLastWords(board) ? OPEN : boardRecord(board, null), me: person };
       // Its page keeps it and tries again: the words were written before the host stopped everyone.
       if (isHeldBack(standing) && person.role !== 'viewer' && ops.some(({ type }) => type !== 'vote')) {
         throw new Refusal(423, 'held', 'You cannot do that on this board.');
@@ -99,6 +100,10 @@ export function applyBatch(person: OnBoard, key: string, ops: readonly BoardOp[]
     throw error;
   }
 }
+
+/** Its pages take no new changes any more, but what was on its way or half written when the host finished it belongs to it. */
+const takesLastWords = (board: BoardRow): boolean => msSinceFinish(board) < limits.lastWords.takenMs;
+const OPEN = { finished: null, locked: false, frozen: false };
 
 function applyOne(
   { boardId, personId, role }: OnBoard,

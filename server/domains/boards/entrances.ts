@@ -19,11 +19,11 @@ const CODE_LIFE_MS = DAY_MS;
 export const newCode = (): string =>
   Array.from({ length: CODE_LENGTH }, () => boardCodeAlphabet[randomInt(boardCodeAlphabet.length)]).join('');
 
-/** The board that a code or the key of a link leads to. */
+/** The board that a code or the key of a link leads to. Nobody new comes to one that is over: its hosts could not close it. */
 export const boardBehind = (entrance: string): string | undefined =>
   get<{ boardId: string }>(
-    sql`select boardId from boardEntrances
-        where hash = ${hashOf(entrance)} and (expiresAt is null or expiresAt > ${now()})`,
+    sql`select boardId from boardEntrances join boards on boards.id = boardId
+        where hash = ${hashOf(entrance)} and (expiresAt is null or expiresAt > ${now()}) and finishedAt is null`,
   )?.boardId;
 
 export function shareStateOf(boardId: string): BoardShareState {

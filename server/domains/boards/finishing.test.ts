@@ -1,25 +1,29 @@
 import { randomUUID } from 'node:crypto';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { sql } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { idOf, makeItem } from '#shared/boards/testing.ts';
 import type { BoardList, BoardUpload, ReportData, TvPairing, TvState } from '#shared/records/boards.ts';
 import type { ChatMessage } from '#shared/records/chat.ts';
-import type { Sight } from './boards.ts';
+import { type BoardRow, itemsWhere, type Sight } from './boards.ts';
 import { finishIdleBoards } from './finishing.ts';
+import { limits } from './limits.ts';
 import { makeBoard } from './public/make-board.ts';
 import { boardPages } from './testing.ts';
 
-/** For whose eyes PDFs were drawn. */
-const drawn: Sight[] = [];
+/** For whose eyes PDFs were drawn, and what was on the board then. */
+const drawn: (Sight & { texts: string[] })[] = [];
 vi.mock('./drawing/draw-board.ts', () => ({
-  drawBoard: async (_: unknown, sight: Sight) => {
-    drawn.push(sight);
+  drawBoard: async ({ id }: BoardRow, sight: Sight) => {
+    const texts = itemsWhere(id, sql`true`).flatMap(({ data }) => ('text' in data ? [data.text] : []));
+    drawn.push({ ...sight, texts });
     return new TextEncoder().encode('%PDF-1.7');
   },
 }));
 
+limits.lastWords.awaitedMs = 0;
 const server = openTestServer();
 const { openPage, pageOf, listen } = boardPages(server);
 const organizationId = server.organization();
@@ -199,10 +203,30 @@ test('a finished board stays readable, and its PDF comes to the chat once', asyn
   );
   const messages = await messagesIn(finishTo);
   expect(messages.map(({ files }) => files.map(({ name }) => name))).toEqual([['Budget.pdf']]);
-  const note = makeItem('note', 9, { id: randomUUID(), pageId: here.pageId });
-  expect((await here.send([{ type: 'add', item: note }])).status).toBe(403);
   const { boards } = (await ben.ask<BoardList>('GET', '/boards')).body;
   expect(boards.find(({ id }) => id === boardId)).toMatchObject({ finished: true, finishedByName: 'Ann' });
+});
+
+test('what people write while the host finishes is on the board and in its PDF, and nothing later', async () => {
+  const usual = { ...limits.lastWords };
+  onTestFinished(() => void Object.assign(limits.lastWords, usual));
+  limits.lastWords.awaitedMs = 400;
+  const boardId = newBoard({ finishTo: makeConversation([ann, ben], { name: 'workshop' }) });
+  const [here, there] = [await openPage(ann, boardId), await openPage(ben, boardId)];
+  await listen(there.key, there.seq);
+  const note = makeItem('note', 9, { id: randomUUID(), pageId: here.pageId });
+  await there.send([{ type: 'add', item: note }]);
+  // Their words waited for the host to let everyone go on.
+  await here.ask('PATCH', '/board', { frozen: true });
+  const write = async (text: string) =>
+    (await there.send([{ type: 'update', id: note.id, patch: { data: { text } } }])).status;
+  expect(await write('Order')).toBe(423);
+  await ann.ask('POST', `/boards/${boardId}/finish`, { sendPdf: true });
+  expect(await write('Order chalk')).toBe(200);
+  await expect.poll(async () => (await there.snapshot()).board.finished?.pdfPosted).toBe(true);
+  expect(drawn.at(-1)?.texts).toEqual(['Order chalk']);
+  passTime(limits.lastWords.takenMs);
+  expect(await write('Order slates')).toBe(403);
 });
 
 test('a PDF without a place waits until a host picks one', async () => {

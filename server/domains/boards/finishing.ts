@@ -20,10 +20,11 @@ import { atMost } from '#shared/at-most.ts';
 import { exportFileStem } from '#shared/boards/export/page-picture.ts';
 import { approveBoardRule, finishRule, sendPdfRule } from '#shared/rules/boards.ts';
 import { HOUR_MS, MINUTE_MS } from '#shared/vocabulary/durations.ts';
-import { type BoardRow, boardRow, type Sight, visibleBoard } from './boards.ts';
+import { type BoardRow, boardRow, msSinceFinish, type Sight, visibleBoard } from './boards.ts';
 import { drawBoard } from './drawing/draw-board.ts';
 import { boardLink } from './hosting.ts';
-import { openBoards } from './live.ts';
+import { limits } from './limits.ts';
+import { openBoards, presentOn } from './live.ts';
 import { isHostOf } from './people.ts';
 import { tellOfBoard } from './telling.ts';
 
@@ -138,8 +139,16 @@ function settle(boardId: string, pdf: BoardRow['pdf']): void {
   tellOfBoard(boardId);
 }
 
-const sendPdf = (boardId: string): Promise<void> =>
-  inTurn(async () => {
+/** What people were writing when the board finished is in its PDF. */
+async function awaitLastWords(boardId: string): Promise<void> {
+  const board = dueBoard(boardId);
+  const left = board && presentOn(boardId) > 0 ? limits.lastWords.awaitedMs - msSinceFinish(board) : 0;
+  if (left > 0) await setTimeout(left, undefined, { ref: false });
+}
+
+const sendPdf = async (boardId: string): Promise<void> => {
+  await awaitLastWords(boardId);
+  await inTurn(async () => {
     for (let tries = 1; ; tries += 1) {
       try {
         await drawAndPost(boardId);
@@ -156,6 +165,7 @@ const sendPdf = (boardId: string): Promise<void> =>
       await setTimeout(RETRY_MS, undefined, { ref: false });
     }
   });
+};
 
 const sendSoon = (boardId: string): void => void sendPdf(boardId).catch(console.error);
 

@@ -128,6 +128,18 @@ test('codes last a day and can be renewed; links until they are replaced', async
   expect((await ben.ask('POST', `/boards/${boardId}/share`, {})).status).toBe(403);
 });
 
+test('code and link end with the board, and who was on it goes on reading it', async () => {
+  const { boardId, code } = await openBoard();
+  const { link } = await share(ann, boardId, { link: 'on' });
+  const { key } = (await join(code, 'Vera')).body;
+  await ann.ask('POST', `/boards/${boardId}/finish`, { sendPdf: false });
+  const entrances = [code, link?.split('/j/')[1] ?? ''];
+  expect((await Promise.all(entrances.map((one) => join(one, 'Otto')))).map(({ status }) => status)).toEqual([
+    404, 404,
+  ]);
+  expect((await snapshot(key)).people.map(({ name }) => name)).toEqual(['Ann', 'Vera']);
+});
+
 test('whoever is taken off the board does not come back from the list', async () => {
   const boardId = await newBoard(ann);
   const [host, key] = [await keyFor(ann, boardId), await keyFor(ben, boardId)];

@@ -286,12 +286,20 @@ test('a card whose change is on its way stays whole while others draw', async ()
   expect(store.getState().items.get(idOf(1))?.data).toEqual({ ...report.data, asOf: '2027-01-31' });
 });
 
-test('words that come too late are told to whoever wrote them', async () => {
+test('words that were half written when the board finished go up, and are told to their writer where they come too late', async () => {
   server.items = [makeItem('note', 1)];
   const store = await open();
   const { board } = store.getState();
   store.onBoard({ ...board, finished: { pdfWanted: false, pdfPosted: false, pdfProblem: null } } as never);
-  store.commitLater([{ type: 'update', id: idOf(1), patch: { data: { text: 'Order slates' } } }]);
+  expect(store.commit([write('Anything new')])).toBe(false);
+  store.clearError();
+  store.commitLater([write('Order chalk')]);
+  await settle();
+  expect(server.sent.map(({ ops }) => ops)).toEqual([[write('Order chalk')]]);
+  expect(store.getState().error).toBeNull();
+  server.answer = () => refusal(403, 'forbidden');
+  store.commitLater([write('Order slates')]);
+  await settle();
   expect(store.getState().error).toContain('“Order slates”');
 });
 

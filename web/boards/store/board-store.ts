@@ -176,7 +176,7 @@ export function createBoardStore(key: string) {
     const { me, board } = get();
     if (!me || ops.length === 0) return undefined;
     try {
-      if (!mayWait || !isHeldBack(get())) refuseWhileClosed(boardRights(get()), ops);
+      if (!mayWait || !(isHeldBack(get()) || board?.finished)) refuseWhileClosed(boardRights(get()), ops);
       const applied = applyOwn(get(), ops, me, board?.votesPerPerson ?? 0);
       const batches: PendingBatch[] = [];
       for (let start = 0; start < ops.length; start += maxBatchOps) {
@@ -355,7 +355,10 @@ export function createBoardStore(key: string) {
 
     commit,
     drop,
-    /** For words that somebody leaves behind while the host holds everyone back: they go up later. */
+    /**
+     * For words that somebody leaves behind while the host holds everyone back: they go up later. Those that stood in an open note
+     * when the host finished the board belong to it.
+     */
     commitLater: (ops: readonly BoardOp[]) => void change(ops, { mayWait: true }),
     /** Words that are still being written; null once they are not. */
     keepWriting: (batch: KeptBatch | null) => {
