@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
+import type { BoardSnapshot, OpenedBoard } from '#shared/records/boards.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { expect, test } from './support/test.ts';
 
@@ -132,4 +133,39 @@ test('anybody joins with a code, writes, votes and is led', async ({ team, brows
     await expect(visitor.getByRole('textbox', { name: 'Code on the screen' })).toBeVisible();
   });
   await visitor.context().close();
+});
+
+test('columns take their notes along, and words in an open note are in when the host finishes', async ({
+  team,
+}) => {
+  const [ann, ben] = [await team.join('Ann', 'owner'), await team.join('Ben')];
+  const { id } = (await (
+    await ann.api.post('/api/v1/boards', { data: { title: 'Retro', format: 'retro' } })
+  ).json()) as { id: string };
+  for (const { page } of [ann, ben]) {
+    await page.goto(`/app/lumra/${id}`);
+    await expect(stageOf(page)).toHaveAttribute('data-items-count', '4');
+  }
+  const notes = async () => {
+    const { key } = (await (await ann.api.post(`/api/v1/boards/${id}/open`)).json()) as OpenedBoard;
+    const { items } = (await (await ann.api.get(`/api/j/${key}/snapshot`)).json()) as BoardSnapshot;
+    return items.flatMap((item) => (item.kind === 'note' ? [[item.data.text, Math.round(item.x)]] : []));
+  };
+  await write(ben.page, 100, 300, 'Tea');
+  await ben.page.keyboard.press('Control+Enter');
+  await expect.poll(notes).toHaveLength(1);
+  const [[, before] = []] = await notes();
+
+  await stageOf(ann.page).hover({ position: { x: 100, y: 450 } });
+  await ann.page.mouse.down();
+  await stageOf(ann.page).hover({ position: { x: 160, y: 450 } });
+  await ann.page.mouse.up();
+  await expect.poll(async () => (await notes())[0]?.[1]).toBeGreaterThan(Number(before));
+
+  await stageOf(ben.page).dblclick({ position: { x: 160, y: 300 } });
+  await noteText(ben.page).fill('Green tea');
+  await ann.page.getByRole('button', { name: 'Finish board' }).click();
+  await ann.page.getByRole('dialog').getByRole('button', { name: 'Finish without a PDF' }).click();
+  await expect(ben.page.getByText('This board has finished. No PDF was sent.')).toBeVisible();
+  await expect.poll(async () => (await notes())[0]?.[0]).toBe('Green tea');
 });

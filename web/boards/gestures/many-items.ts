@@ -1,4 +1,5 @@
 /** Changes of all that is chosen. One names so many items at most; what lies in a frame goes with it and is not named again. */
+import { inksOnNote, liesOn } from '#shared/boards/item-geometry.ts';
 import { partsOf } from '#shared/parts-of.ts';
 import type { BoardItem, BoardOp } from '#shared/records/boards.ts';
 import { maxOpIds } from '#shared/vocabulary/boards.ts';
@@ -8,6 +9,17 @@ function idsOf(items: readonly BoardItem[]): string[][] {
   const named = new Set(items.map(({ id }) => id));
   const ids = items.filter(({ groupId }) => !groupId || !named.has(groupId)).map(({ id }) => id);
   return partsOf(ids, maxOpIds);
+}
+
+/** What is chosen on a page, with what goes along: what lies on a column, and what is drawn on a note. */
+export function movedWith(items: readonly BoardItem[], chosen: ReadonlySet<string>): BoardItem[] {
+  const frames = items.filter((item) => item.kind === 'frame' && chosen.has(item.id));
+  const isAlong = (item: BoardItem) =>
+    frames.some((frame) => item.groupId === frame.id || (frame.kind === 'frame' && liesOn(frame, item)));
+  const moved = new Set(items.filter((item) => chosen.has(item.id) || isAlong(item)));
+  const inks = items.filter((item) => item.kind === 'ink' && !moved.has(item));
+  const drawn = new Set([...moved].flatMap((item) => inksOnNote(inks, item)));
+  return items.filter((item) => moved.has(item) || drawn.has(item.id));
 }
 
 export const moveOps = (items: readonly BoardItem[], dx: number, dy: number): BoardOp[] =>

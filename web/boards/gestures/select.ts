@@ -1,11 +1,9 @@
 /** Choosing items, and dragging what is chosen. */
-import { type Box, boundsOf, inksOnNote, itemsInRect, type Point } from '#shared/boards/item-geometry.ts';
+import { type Box, boundsOf, itemsInRect, type Point } from '#shared/boards/item-geometry.ts';
 import { BOARD_ACCENT } from '#shared/boards/paint/colours.ts';
 import { tenth } from '#shared/boards/placing.ts';
-import { mayChangeItem } from '#shared/boards/rights.ts';
-import type { BoardItem } from '#shared/records/boards.ts';
 import { clientPoint, type Desk, DRAG_SLOP, type Gesture } from './gesture.ts';
-import { moveOps } from './many-items.ts';
+import { movedWith, moveOps } from './many-items.ts';
 
 /** A rectangle that chooses what it touches; with Shift it adds to what is chosen. */
 export function startMarquee(desk: Desk, event: PointerEvent): Gesture {
@@ -47,16 +45,6 @@ function drawMarquee(paper: CanvasRenderingContext2D, { x, y, w, h }: Box, zoom:
   paper.setLineDash([]);
 }
 
-/** What goes along: what lies in a frame, and what is drawn on a note. */
-function movedWith(items: readonly BoardItem[], chosen: ReadonlySet<string>): Set<string> {
-  const moved = new Set(chosen);
-  for (const item of items) {
-    if (item.groupId && chosen.has(item.groupId)) moved.add(item.id);
-    if (chosen.has(item.id) && item.kind === 'note') for (const id of inksOnNote(items, item)) moved.add(id);
-  }
-  return moved;
-}
-
 /**
  * Drags items. `editOnTap`: a press that does not move opens this one's text instead.
  */
@@ -68,12 +56,9 @@ export function startMove(
 ): Gesture {
   const { store } = desk;
   const start = desk.boardPoint(clientPoint(event));
-  const me = store.getState().me?.personId;
-  const rights = desk.rights();
-  const ids = movedWith(desk.pageItems(), chosen);
-  const items = desk.pageItems().filter((item) => ids.has(item.id) && mayChangeItem(rights, item, me));
   // Their place is theirs to change only for those who may edit.
-  const dragged = rights.canEdit ? items : [];
+  const moved = () => (desk.rights().canEdit ? movedWith(desk.pageItems(), chosen) : []);
+  const dragged = moved();
   let by: Point = { x: 0, y: 0 };
   let hasMoved = false;
 
@@ -91,7 +76,8 @@ export function startMove(
       desk.redraw();
     },
     end: (isCancelled) => {
-      if (!isCancelled && hasMoved) store.commit(moveOps(dragged, tenth(by.x), tenth(by.y)));
+      // While a column was dragged, others may have put notes onto it or taken them away.
+      if (!isCancelled && hasMoved) store.commit(moveOps(moved(), tenth(by.x), tenth(by.y)));
       desk.items.drop();
       if (!isCancelled && !hasMoved && editOnTap) desk.editItem(editOnTap);
     },

@@ -1,6 +1,6 @@
 import { isWriting } from '#web/foundation/is-writing.ts';
 import type { Desk } from '../gestures/gesture.ts';
-import { deleteOps, moveOps } from '../gestures/many-items.ts';
+import { deleteOps, movedWith, moveOps } from '../gestures/many-items.ts';
 
 const ARROWS: Readonly<Record<string, readonly [x: number, y: number]>> = {
   ArrowLeft: [-1, 0],
@@ -34,7 +34,6 @@ export function pressKey(desk: Desk, event: KeyboardEvent): void {
     event.preventDefault();
     const [x, y] = ARROWS[event.key] ?? [0, 0];
     const by = event.shiftKey ? LARGE_NUDGE : NUDGE;
-    const chosen = desk.pageItems().filter(({ id }) => selection.has(id));
-    store.commit(moveOps(chosen, x * by, y * by));
+    store.commit(moveOps(movedWith(desk.pageItems(), selection), x * by, y * by));
   }
 }

@@ -112,7 +112,9 @@ it('takes neither votes nor an author from what somebody sends', () => {
 
 it('moves and deletes a frame with what lies in it, each once', () => {
   const ids = [frame.id, inFrame.id];
-  const moved = applyBoardOp(content, { type: 'move', ids, dx: 10, dy: 0 }, as('editor')).items;
+  // Somebody deleted one of them meanwhile.
+  const move: BoardOp = { type: 'move', ids: [...ids, gone.id], dx: 10, dy: 0 };
+  const moved = applyBoardOp(content, move, as('editor')).items;
   expect(moved.map(({ id, x }) => [id, x])).toEqual(ids.map((id) => [id, 10]));
   const deleted = applyBoardOp(content, { type: 'delete', ids: [frame.id] }, as('editor')).items;
   expect(deleted.map(({ id }) => id)).toEqual(ids);

@@ -45,7 +45,11 @@ export function applyBoardOp(content: BoardContent, op: BoardOp, actor: BoardAct
       );
     }
     case 'move': {
-      const found = op.ids.map((id) => itemAt(content, id));
+      // A whole column may come along, and somebody have deleted a note of it just now: the others move.
+      const found = op.ids
+        .map((id) => content.items.get(id) ?? missingItem())
+        .filter(({ deleted }) => !deleted);
+      if (found.length === 0) missingItem();
       return items(
         withMembers(content, found).map((item) => ({ ...item, x: item.x + op.dx, y: item.y + op.dy })),
       );

@@ -189,6 +189,17 @@ export function itemAt(items: Iterable<BoardItem>, x: number, y: number): BoardI
 export const itemsInRect = (items: Iterable<BoardItem>, rect: Box): BoardItem[] =>
   Array.from(items).filter((item) => !item.deleted && meets(itemBounds(item), rect));
 
+/**
+ * Whether something lies on a column, and moves with it: by its place alone, since nobody ever says so. What is larger than the
+ * column, such as a line through all of them, only happens to cross it.
+ */
+export function liesOn(frame: ItemOf<'frame'>, item: BoardItem): boolean {
+  if (item.pageId !== frame.pageId || !holds(frame, intoBox(frame, item.x + item.w / 2, item.y + item.h / 2)))
+    return false;
+  const [{ w, h }, own] = [itemBounds(frame), itemBounds(item)];
+  return own.w <= w && own.h <= h && (own.w < w || own.h < h);
+}
+
 /** Ids of the strokes that were drawn onto a note, and move with it. */
 export function inksOnNote(items: Iterable<BoardItem>, note: BoardItem): string[] {
   if (note.kind !== 'note' || note.deleted) return [];
