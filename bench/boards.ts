@@ -2,7 +2,8 @@
  * How a board feels on a computer without a graphics card. With 10,000 things on it, the view moves at 55 frames a
  * second, for less than 30 ms of processor time each (of all the browser's processes). While twenty others draw among
  * 3,000, one's own line is on the screen within 33 ms (19 of 20 times). Whatever else the computer does slows it too, so
- * the best of several runs counts. Needs built pages.
+ * the best of several runs counts. After a second of panning on a board that was opened just now, nothing in view is empty, nor
+ * where the computer is six times slower. Needs built pages.
  */
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -48,15 +49,25 @@ async function processorTime(): Promise<number> {
   return processInfo.reduce((sum, { cpuTime }) => sum + cpuTime * 1000, 0);
 }
 
-async function open(id: string): Promise<Page> {
+async function comeTo(id: string, slower = 1): Promise<Page> {
   const context = await browser.newContext({
     baseURL: server.address,
     viewport: { width: 1440, height: 900 },
   });
   await context.addCookies([{ name: SESSION_COOKIE, value: ann.token, url: server.address }]);
   const page = await context.newPage();
+  if (slower > 1) await slowDown(page, slower);
   await page.goto(`/app/lumra/${id}`);
   await page.locator('.board-stage[data-view]').waitFor();
+  return page;
+}
+
+async function slowDown(page: Page, rate: number): Promise<void> {
+  await (await page.context().newCDPSession(page)).send('Emulation.setCPUThrottlingRate', { rate });
+}
+
+async function open(id: string): Promise<Page> {
+  const page = await comeTo(id);
   // Until everything is painted.
   await page.waitForTimeout(5000);
   return page;
@@ -99,6 +110,44 @@ async function panning(zoom: number): Promise<Panning[]> {
   }
   await page.context().close();
   return runs;
+}
+
+/** Of each square of the view, the share that something is painted on. */
+const paintedParts = (page: Page) =>
+  page.evaluate(() => {
+    const canvas = document.querySelector<HTMLCanvasElement>('.board-stage canvas');
+    if (!canvas) return [];
+    const { width, height } = canvas;
+    const paper = new OffscreenCanvas(width, height).getContext('2d');
+    paper?.drawImage(canvas, 0, 0);
+    const side = 16;
+    const parts: number[] = [];
+    for (let y = 0; y + side <= height; y += side) {
+      for (let x = 0; x + side <= width; x += side) {
+        const { data } = paper?.getImageData(x, y, side, side) ?? { data: [] };
+        let painted = 0;
+        // The paper is almost white.
+        for (let at = 0; at < data.length; at += 4) if ((data[at + 2] ?? 255) < 225) painted += 1;
+        parts.push(painted / side ** 2);
+      }
+    }
+    return parts;
+  });
+
+/** The share of what lies in view that is still empty after a second of panning. `zoom`: see `panning`. */
+async function emptyAtFirst(zoom: number, slower: number): Promise<number> {
+  const page = await comeTo(full, slower);
+  for (let step = 0; step < zoom; step += 1) await page.getByRole('button', { name: 'Zoom in' }).click();
+  await page.mouse.move(800, 500);
+  const start = performance.now();
+  while (performance.now() - start < 1000) await page.mouse.wheel(12, 8);
+  const early = await paintedParts(page);
+  await slowDown(page, 1);
+  await page.waitForTimeout(8000);
+  const late = await paintedParts(page);
+  await page.context().close();
+  const there = late.flatMap((share, part) => (share > 0.5 ? [early[part] ?? 0] : []));
+  return there.filter((share) => share < 0.1).length / there.length;
 }
 
 /** Somebody who draws one line after the other, a piece every 80 ms. Answers what ends it. */
@@ -180,6 +229,13 @@ for (const [name, zoom] of [
   const least = Math.min(...runs.map(({ each }) => each));
   console.log(
     `10,000 things, ${name}: ${fastest.toFixed(0)} frames a second (at least 55), ${least.toFixed(1)} ms of processor time each (at most 30)`,
+  );
+}
+for (const slower of [1, 6]) {
+  const [whole, part] = [await emptyAtFirst(0, slower), await emptyAtFirst(8, slower)];
+  const percent = (share: number) => `${(share * 100).toFixed(0)} %`;
+  console.log(
+    `A second after opening, ${slower} times slower: ${percent(whole)} of the whole page is empty, ${percent(part)} of a part of it (0 %)`,
   );
 }
 const times = await ownLine();

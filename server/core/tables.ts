@@ -206,6 +206,7 @@ export type Tables = {
     name?: string | null; // of visitors
     removedAt?: string | null;
     role: string;
+    roleForReader?: number; // a host chose it for somebody who only reads
   };
   boardTaskLinks: {
     boardId: string; // → boards

@@ -14,7 +14,7 @@ import { boardRow } from './boards.ts';
 import { boardBehind } from './entrances.ts';
 import { limits } from './limits.ts';
 import { changeReader, isPresentOn } from './live.ts';
-import { addPerson, addTv, addVisitor, keepKey } from './people.ts';
+import { addPerson, addTv, addVisitor, keepKey, roleNow } from './people.ts';
 import { tellPeople } from './present.ts';
 import { makeRoomForScreen } from './tvs.ts';
 
@@ -39,14 +39,14 @@ export function openBoard(member: Member, boardId: string, token: string): Opene
 }
 
 /** Part of a write: who a member is on a board. They come to it, if they were not there before. */
-export function personFor({ membershipId, role, permissions }: Member, boardId: string): string {
+export function personFor({ membershipId, permissions }: Member, boardId: string): string {
   const known = get<{ id: string; removedAt: string | null }>(
     sql`select id, removedAt from boardPeople where boardId = ${boardId} and membershipId = ${membershipId}`,
   );
   // Otherwise nobody could ever finish the board.
   const isNeeded = permissions.includes('varno.manage') && !hasHost(boardId);
   if (known?.removedAt && !isNeeded) throw new Refusal(403, 'removed', 'The host took you off the board.');
-  const personId = known?.id ?? addPerson(boardId, membershipId, role === 'read_only' ? 'viewer' : 'editor');
+  const personId = known?.id ?? addPerson(boardId, membershipId, 'editor');
   if (isNeeded) {
     run(sql`update boardPeople set role = 'host', removedAt = null where id = ${personId}`);
     whenWritten(() => {
@@ -61,7 +61,7 @@ export function personFor({ membershipId, role, permissions }: Member, boardId: 
 const hasHost = (boardId: string): boolean =>
   get(
     sql`select 1 from boardPeople join members on members.id = membershipId
-        where boardId = ${boardId} and boardPeople.role = 'host' and removedAt is null`,
+        where boardId = ${boardId} and ${roleNow} = 'host' and removedAt is null`,
   ) !== undefined;
 
 export const VISITOR_ROLES: Record<Exclude<VisitorMode, 'off'>, BoardRole> = {

@@ -268,6 +268,8 @@ test('a draft is its person’s alone until they approve it, and a sample for ev
   expect([await seenBy(ann), await seenBy(ben)]).toEqual([true, false]);
   expect((await ben.ask('POST', `/boards/${boardId}/open`)).status).toBe(404);
   expect((await ann.ask('POST', `/boards/${boardId}/finish`, {})).status).toBe(403);
+  const { pairCode } = (await root<TvPairing>('/tv/start')).body;
+  expect((await (await openPage(ann, boardId)).ask('POST', '/tv', { pairCode })).status).toBe(403);
   const conversationId = makeConversation([ann], { name: 'drafts' });
   const approve = () => ann.ask('POST', `/boards/${boardId}/approve`, { conversationId });
   expect([(await approve()).status, (await approve()).status]).toEqual([204, 204]);

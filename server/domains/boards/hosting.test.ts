@@ -157,6 +157,31 @@ test('whoever is taken off the board does not come back from the list', async ()
   expect(await idOf('Ben')).toBeUndefined();
 });
 
+test('who only reads in the organization from now on does so on open boards, unless a host has said otherwise since', async () => {
+  const cleo = server.join(organizationId, 'Cleo');
+  const boardId = await newBoard(ann);
+  const [host, key] = [await keyFor(ann, boardId), await keyFor(cleo, boardId)];
+  const roleOf = async () => (await snapshot(key)).me;
+  const become = (role: string) => ann.ask('PATCH', `/organization/members/${cleo.membershipId}`, { role });
+  const choose = async (role: string) => ask(`/${host}/people/${(await roleOf()).personId}/role`, { role });
+  const roles = [(await roleOf()).role];
+  for (const step of [
+    () => become('read_only'),
+    () => choose('notes'),
+    () => become('staff'),
+    () => choose('viewer'),
+    () => become('admin'),
+  ]) {
+    expect((await step()).status).toBeLessThan(300);
+    roles.push((await roleOf()).role);
+  }
+  expect(roles).toEqual(['editor', 'viewer', 'notes', 'notes', 'viewer', 'viewer']);
+  const dora = server.join(organizationId, 'Dora', 'read_only');
+  expect((await snapshot(await keyFor(dora, boardId))).me.role).toBe('viewer');
+  await ann.ask('PATCH', `/organization/members/${dora.membershipId}`, { role: 'staff' });
+  expect((await snapshot(await keyFor(dora, boardId))).me.role).toBe('editor');
+});
+
 test('nobody learns the names that the host hides', async () => {
   const boardId = await newBoard(ann);
   const host = await keyFor(ann, boardId);

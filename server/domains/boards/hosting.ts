@@ -23,7 +23,7 @@ import { VISITOR_ROLES } from './coming.ts';
 import { changeEntrances, shareStateOf } from './entrances.ts';
 import { keyedRoute } from './keyed-route.ts';
 import { changeReader, changeSight, takeOff } from './live.ts';
-import { isGuestOfBoard, isHostOf, type OnBoard } from './people.ts';
+import { giveRoleOnBoard, isGuestOfBoard, isHostOf, type OnBoard } from './people.ts';
 import { tellPeople } from './present.ts';
 import { tellOfBoard } from './telling.ts';
 import { putOnTv } from './tvs.ts';
@@ -128,7 +128,7 @@ function personAmong({ boardId, personId: hostId }: OnBoard, personId: string): 
 
 /** Part of a write. */
 function changeRole({ boardId, personId }: Place, role: BoardRole): void {
-  update('boardPeople', { role }, sql`id = ${personId}`);
+  giveRoleOnBoard(personId, role);
   whenWritten(() => {
     changeReader(boardId, personId, role);
     tellPeople(boardId);

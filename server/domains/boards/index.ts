@@ -40,7 +40,7 @@ import { hostRoutes } from './hosting.ts';
 import { keyedRoute } from './keyed-route.ts';
 import { linkRoutes } from './links.ts';
 import { listRoutes } from './list.ts';
-import { openBoardStream, takeOff, tellPresence } from './live.ts';
+import { changeReader, openBoardStream, takeOff, tellPresence } from './live.ts';
 import { isLedBy, placesOf } from './people.ts';
 import { peopleFor, tellPeople } from './present.ts';
 import { makingBoard } from './sibbo-boards.ts';
@@ -98,6 +98,15 @@ export const domain: Domain = {
       whenWritten(() => {
         for (const { boardId, personId } of places) {
           takeOff(boardId, personId);
+          tellPeople(boardId);
+        }
+      });
+    },
+    role: ({ membershipId }) => {
+      const places = placesOf(membershipId);
+      whenWritten(() => {
+        for (const { boardId, personId, role } of places) {
+          changeReader(boardId, personId, role);
           tellPeople(boardId);
         }
       });

@@ -62,9 +62,25 @@ const isStillThere = sql`removedAt is null and (coalesce(membershipId, broughtBy
 /** Who came by code or link stays only as long as the hosts let guests in. */
 export const isGuestOfBoard = sql`membershipId is null and broughtById is null`;
 
+/**
+ * In statements about `boardPeople`: the role that somebody has now. Who only reads in the organization does so on its boards,
+ * unless a host has said otherwise since, and has their own role again when that is over.
+ */
+export const roleNow = sql`iif(not roleForReader and exists (select 1 from memberships as reader
+    where reader.id = boardPeople.membershipId and reader.role = 'read_only'), 'viewer', boardPeople.role)`;
+
+/** Part of a write: what a host chose for somebody. */
+export function giveRoleOnBoard(personId: string, role: BoardRole): void {
+  run(
+    sql`update boardPeople set role = ${role}, roleForReader = exists (select 1 from memberships as reader
+          where reader.id = boardPeople.membershipId and reader.role = 'read_only') where id = ${personId}`,
+  );
+}
+
 export function personOfKey(key: string): OnBoard {
   const person = get<OnBoard>(
-    sql`select boardPeople.id as personId, boardId, organizationId, sessionId, role, kind, membershipId, broughtById
+    sql`select boardPeople.id as personId, boardId, organizationId, sessionId, ${roleNow} as role, kind,
+          membershipId, broughtById
         from boardKeys join boardPeople on boardPeople.id = personId join boards on boards.id = boardId
         where hash = ${hashOf(key)} and ${isStillThere}
           and (not (${isGuestOfBoard}) or coalesce(settings ->> 'visitorMode', 'off') <> 'off')`,
@@ -76,7 +92,7 @@ export function personOfKey(key: string): OnBoard {
 /** A condition on the table `boards`: the member leads it. */
 export const isLedBy = ({ membershipId }: Pick<Member, 'membershipId'>): Sql =>
   sql`exists (select 1 from boardPeople where boardPeople.boardId = boards.id
-        and membershipId = ${membershipId} and role = 'host' and removedAt is null)`;
+        and membershipId = ${membershipId} and ${roleNow} = 'host' and removedAt is null)`;
 
 export const isHostOf = (member: Pick<Member, 'membershipId'>, boardId: string): boolean =>
   get(sql`select 1 from boards where id = ${boardId} and ${isLedBy(member)}`) !== undefined;
@@ -84,7 +100,7 @@ export const isHostOf = (member: Pick<Member, 'membershipId'>, boardId: string):
 /** Everyone who has been on the board and may come back. */
 export function peopleOf(boardId: string): Omit<BoardPerson, 'present' | 'me'>[] {
   return all(
-    sql`select boardPeople.id, coalesce(displayName, name, '') as name, boardPeople.role, kind, colour
+    sql`select boardPeople.id, coalesce(displayName, name, '') as name, ${roleNow} as role, kind, colour
         from boardPeople left join memberships on memberships.id = membershipId
           left join users on users.id = userId
         where boardId = ${boardId} and ${isStillThere} order by boardPeople.rowid`,
@@ -92,7 +108,7 @@ export function peopleOf(boardId: string): Omit<BoardPerson, 'present' | 'me'>[]
 }
 
 /** Where a member who leaves the organization was, and the screens that they put boards on. */
-export const placesOf = (membershipId: string): { personId: string; boardId: string }[] =>
+export const placesOf = (membershipId: string): { personId: string; boardId: string; role: BoardRole }[] =>
   all(
-    sql`select id as personId, boardId from boardPeople where ${membershipId} in (membershipId, broughtById)`,
+    sql`select id as personId, boardId, ${roleNow} as role from boardPeople where ${membershipId} in (membershipId, broughtById)`,
   );

@@ -129,4 +129,9 @@ export const boardTables: TableChanges = {
       crmTaskId text not null,                      -- the CRM's
       primary key (boardId, id)
     ) strict, without rowid;`,
+
+  'people who only read in the organization': `
+    alter table boardPeople add column roleForReader integer not null default 0;  -- a host chose it for somebody who only reads
+    update boardPeople set role = 'editor'
+      where role = 'viewer' and membershipId in (select id from memberships where role = 'read_only');`,
 };

@@ -9,6 +9,7 @@ import { forbidden, notFound, Refusal } from '#server/core/refusal.ts';
 import { callerAddress, networkOf } from '#server/core/requests/callers.ts';
 import { wrongCodes } from '#server/core/wrong-codes.ts';
 import type { TvPairing, TvState } from '#shared/records/boards.ts';
+import { boardRow } from './boards.ts';
 import { newCode } from './entrances.ts';
 import { limits } from './limits.ts';
 import { isPresentOn } from './live.ts';
@@ -65,7 +66,8 @@ const wrong = wrongCodes(30);
 /** The screen shows what members see, so only a member can put a board there. */
 export function putOnTv(person: OnBoard, pairCode: string): void {
   const { boardId, membershipId } = person;
-  if (!membershipId) throw forbidden('You cannot do that on this board.');
+  // A draft is its person's alone.
+  if (!membershipId || boardRow(boardId).draftOf) throw forbidden('You cannot do that on this board.');
   wrong.refuseGuessing(membershipId);
   forgetOldPairings();
   const pairing = pairings.values().find(({ code }) => code === pairCode);

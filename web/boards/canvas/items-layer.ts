@@ -15,7 +15,8 @@ import {
   sceneOf,
   unionOf,
 } from './scene.ts';
-import { createTiles } from './tiles.ts';
+import { sketchItem } from './sketch.ts';
+import { createTiles, type Detail } from './tiles.ts';
 
 /** In each frame, so that the rest of it is left for what people do. */
 const PAINT_MS = 8;
@@ -43,17 +44,20 @@ export function createItemsLayer(onWaiting: () => void) {
     paper: CanvasRenderingContext2D,
     area: Box,
     scale: number,
-    isOverview: boolean,
+    detail: Detail,
   ): Generator<void> {
     const { dpr = 1, dark = false } = options;
     drawPaper(paper, area, dark);
     // Of the small picture they would be as large as peas.
-    if (!isOverview) drawDots(paper, area, scale, dpr, dark);
+    if (detail === 'whole') drawDots(paper, area, scale, dpr, dark);
     for (const known of scene.painted) {
       const one = changed.size > 0 && changed.has(known.item.id) ? changed.get(known.item.id) : known;
       if (!one || !meets(covered(one), area)) continue;
-      paintItem(paper, one.item, scale / dpr, options);
-      yield;
+      if (detail === 'sketch') sketchItem(paper, one.item, scale, options);
+      else {
+        paintItem(paper, one.item, scale / dpr, options);
+        yield;
+      }
     }
   }
   const tiles = createTiles(paintArea);

@@ -1,7 +1,8 @@
 /**
  * Pictures of a page, cut into squares: moving the view only puts them somewhere else. They are painted for the zoom at
  * which the view rests, from the middle outwards and a few milliseconds at a time. Until a square is there, an older one
- * stands in for it, larger or smaller than it was painted; beneath them all lies a small picture of the whole page.
+ * stands in for it, larger or smaller than it was painted; beneath them all lies a small picture of the whole page, and before
+ * that is there a mere sketch, which comes first of all: nobody ever looks at empty paper where something lies.
  */
 import type { Box } from '#shared/boards/item-geometry.ts';
 import { meets, union } from '#shared/boards/item-geometry.ts';
@@ -11,6 +12,7 @@ import { worldHeight, worldWidth } from '#shared/vocabulary/boards.ts';
 const TILE = 512;
 /** Pixels per board unit of the small picture. */
 const OVERVIEW_SCALE = 0.2;
+const SKETCH_SCALE = 0.1;
 /** Where painting is cut off, pixels come out a little different. So many more are painted, and not used. */
 const BEYOND = 2;
 /** Tiles are about 1 MB each. */
@@ -29,12 +31,15 @@ type Tile = {
 /** All tiles of one zoom. `scale`: pixels per board unit. */
 type Level = { scale: number; tiles: Map<string, Tile> };
 
+/** How exactly something is painted. */
+export type Detail = 'sketch' | 'small' | 'whole';
+
 /** Paints a part of the page, and pauses after each item. */
 type PaintArea = (
   context: CanvasRenderingContext2D,
   area: Box,
   scale: number,
-  isOverview: boolean,
+  detail: Detail,
 ) => Iterator<void>;
 
 /** `pixels`: the part of the tile that is painted anew. */
@@ -57,6 +62,7 @@ function newContext(): CanvasRenderingContext2D | null {
 export type Tiles = ReturnType<typeof createTiles>;
 
 export function createTiles(paint: PaintArea) {
+  const sketch: Level = { scale: SKETCH_SCALE, tiles: new Map() };
   const overview: Level = { scale: OVERVIEW_SCALE, tiles: new Map() };
   let current: Level = { scale: 1, tiles: new Map() };
   let older: Level | null = null;
@@ -64,7 +70,7 @@ export function createTiles(paint: PaintArea) {
   /** Where an area is painted before it takes the place of what is there. */
   const draft = newContext();
 
-  const levels = () => [overview, current, ...(older ? [older] : [])];
+  const levels = () => [sketch, overview, current, ...(older ? [older] : [])];
 
   /** The part of the page that is in sight, at a zoom. */
   const shownBy = (view: Viewport, width: number, height: number, scale: number): Box => ({
@@ -97,6 +103,9 @@ export function createTiles(paint: PaintArea) {
     return tile;
   }
 
+  const detailOf = (level: Level): Detail =>
+    level === sketch ? 'sketch' : level === overview ? 'small' : 'whole';
+
   function nextJob(shown: Box, isAtRest: boolean): Job | null {
     const begin = (level: Level, tile: Tile): Job | null => {
       const { stale } = tile;
@@ -117,13 +126,18 @@ export function createTiles(paint: PaintArea) {
         w: (pixels.w + 2 * BEYOND) / scale,
         h: (pixels.h + 2 * BEYOND) / scale,
       };
-      return { tile, pixels, steps: paint(draft, area, scale, level === overview) };
+      return { tile, pixels, steps: paint(draft, area, scale, detailOf(level)) };
     };
     const around = { x: shown.x - shown.w / 4, y: shown.y - shown.h / 4, w: shown.w * 1.5, h: shown.h * 1.5 };
     const page = { x: 0, y: 0, w: worldWidth, h: worldHeight };
-    // What is in sight, then the whole page in small, then what comes into sight next.
     const whole = [overview, page] as const;
-    const wanted = isAtRest ? ([[current, shown], whole, [current, around]] as const) : [whole];
+    const hasOverview = tilesFor(overview, page).every(({ isReady }) => isReady);
+    if (hasOverview) sketch.tiles.clear();
+    // What is in sight, then the whole page in small, then what comes into sight next.
+    const wanted = [
+      ...(hasOverview ? [] : [[sketch, page] as const]),
+      ...(isAtRest ? [[current, shown] as const, whole, [current, around] as const] : [whole]),
+    ];
     for (const [level, box] of wanted) {
       const tile = tilesFor(level, box).find(({ stale }) => stale);
       if (tile) return begin(level, tile);
@@ -171,6 +185,7 @@ export function createTiles(paint: PaintArea) {
 
     /** Another page. */
     clear: () => {
+      sketch.tiles.clear();
       overview.tiles.clear();
       current.tiles.clear();
       older = null;
@@ -261,6 +276,7 @@ export function createTiles(paint: PaintArea) {
       if (!isWhole) {
         target.fillStyle = paper;
         target.fillRect(0, 0, width, height);
+        put(sketch);
         put(overview);
         if (older) put(older);
       }

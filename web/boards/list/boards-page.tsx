@@ -110,7 +110,7 @@ function Boards({ isOn }: { isOn: boolean }) {
             <ul className={style.boards}>
               {open.map((board) => (
                 <BoardCard key={board.id} board={board} onDelete={() => setDeleting(board)}>
-                  {tv.code && (
+                  {tv.code && !board.draft && (
                     <Button
                       size="sm"
                       icon={<TvMinimal />}

@@ -125,7 +125,7 @@ export function BoardHostControls({ store, boardKey, boardId, isSharing, onDelet
           </button>
         ))}
       </Choices>
-      <TvPairForm boardKey={boardKey} tvLimit={board.limits.tvsPerBoard} />
+      {!draft && <TvPairForm boardKey={boardKey} tvLimit={board.limits.tvsPerBoard} />}
       {!draft && visitorMode !== 'off' && <BoardInvitePanel boardId={boardId} visitorMode={visitorMode} />}
       {!draft && <ShareToChannelForm boardId={boardId} />}
       <BoardError error={change.error} />

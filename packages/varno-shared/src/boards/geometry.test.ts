@@ -54,6 +54,9 @@ it('finds the topmost item, turned ones too', () => {
   ).toBe(0);
   const frame = makeItem('frame', 6, { w: 900, h: 900 });
   expect(contentBounds([frame, low])?.w).toBe(100);
+  const column = makeItem('frame', 7, { x: -50, y: -900, w: 200, h: 2000, data: { label: 'To do' } });
+  const other = makeItem('frame', 8, { x: 500, w: 200, h: 2000, data: { label: 'Done' } });
+  expect(contentBounds([column, other, low])).toEqual({ x: -50, y: -900, w: 200, h: 1000 });
 });
 
 it('grabs a handle from as far as the pointer is thick, and keeps the other corner still', () => {

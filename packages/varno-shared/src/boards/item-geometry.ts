@@ -80,10 +80,23 @@ function boundsWhere(items: Iterable<BoardItem>, counts: (item: BoardItem) => bo
 
 export const itemsBounds = (items: Iterable<BoardItem>): Box | null => boundsWhere(items, () => true);
 
-/** What people put on the page. Frames are the page's order, and count only while they are all there is. */
+/** Of a frame, in board units: its label stands in it. */
+const HEADING_HEIGHT = 200;
+
+/**
+ * What people put on the page. Frames are the page's order, and count only while they are all there is; but nobody reads a column
+ * without its heading.
+ */
 export function contentBounds(items: Iterable<BoardItem>): Box | null {
   const all = [...items];
-  return boundsWhere(all, ({ kind }) => kind !== 'frame') ?? itemsBounds(all);
+  const content = boundsWhere(all, ({ kind }) => kind !== 'frame');
+  if (!content) return itemsBounds(all);
+  const headings = all.flatMap((item) => {
+    if (item.kind !== 'frame' || item.deleted || item.data.label.trim() === '') return [];
+    const frame = itemBounds(item);
+    return meets(frame, content) ? [{ ...frame, h: Math.min(frame.h, HEADING_HEIGHT) }] : [];
+  });
+  return headings.reduce(union, content);
 }
 
 export function segmentDistance(point: Point, a: Point, b: Point): number {
