@@ -4,6 +4,7 @@ import { write } from '#server/core/database.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { endMembership } from '#server/domains/people/public/end-membership.ts';
+import { giveRole } from '#server/domains/people/public/members.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import { idOf, makeItem } from '#shared/boards/testing.ts';
 import type {
@@ -16,7 +17,9 @@ import type {
   JoinedBoard,
   OpenedBoard,
 } from '#shared/records/boards.ts';
+import type { BoardRole } from '#shared/vocabulary/boards.ts';
 import { HOUR_MS } from '#shared/vocabulary/durations.ts';
+import type { MemberRole } from '#shared/vocabulary/membership.ts';
 import { calendarPages } from './calendar.ts';
 import { limits } from './limits.ts';
 import { linkNote } from './links.ts';
@@ -162,23 +165,26 @@ test('who only reads in the organization from now on does so on open boards, unl
   const boardId = await newBoard(ann);
   const [host, key] = [await keyFor(ann, boardId), await keyFor(cleo, boardId)];
   const roleOf = async () => (await snapshot(key)).me;
-  const become = (role: string) => ann.ask('PATCH', `/organization/members/${cleo.membershipId}`, { role });
-  const choose = async (role: string) => ask(`/${host}/people/${(await roleOf()).personId}/role`, { role });
+  const become = (role: MemberRole, { membershipId } = cleo) =>
+    write(() => giveRole(organizationId, membershipId, role));
+  const choose = async (role: BoardRole) => {
+    expect((await ask(`/${host}/people/${(await roleOf()).personId}/role`, { role })).status).toBe(204);
+  };
   const roles = [(await roleOf()).role];
   for (const step of [
-    () => become('read_only'),
+    async () => become('read_only'),
     () => choose('notes'),
-    () => become('staff'),
+    async () => become('staff'),
     () => choose('viewer'),
-    () => become('admin'),
+    async () => become('admin'),
   ]) {
-    expect((await step()).status).toBeLessThan(300);
+    await step();
     roles.push((await roleOf()).role);
   }
   expect(roles).toEqual(['editor', 'viewer', 'notes', 'notes', 'viewer', 'viewer']);
   const dora = server.join(organizationId, 'Dora', 'read_only');
   expect((await snapshot(await keyFor(dora, boardId))).me.role).toBe('viewer');
-  await ann.ask('PATCH', `/organization/members/${dora.membershipId}`, { role: 'staff' });
+  become('staff', dora);
   expect((await snapshot(await keyFor(dora, boardId))).me.role).toBe('editor');
 });
 
