@@ -1,7 +1,10 @@
 /** What can be set from outside, all through the environment. */
 const number = (name: string, byDefault: number) => Number(process.env[name] || byDefault);
-/** Some give the address of such servers with the version that all its paths begin with, some without. */
-const serverAddress = (given = '') => given.trim().replace(/\/+$/, '').replace(/\/v1$/, '');
+const serverAddress = (given = '') =>
+  given
+    .trim()
+    .replace(/\/+$/, '')
+    .replace(/\/(?:chat\/completions|audio\/transcriptions)$/, '');
 
 /** Some services, such as Apple's for pushes, only take what comes from a domain that there can be. */
 function ownDomain(): string {
@@ -127,6 +130,8 @@ export const settings = {
     model: process.env.VARNO_AI_MODEL ?? '',
     /** The model is too small to look things up and propose: people only talk with Sibbo then. */
     isSimple: process.env.VARNO_AI_SIMPLE === '1',
+    /** How many questions it gets at once. Most engines on one's own computer answer one after the other. */
+    atOnce: Math.max(1, number('VARNO_AI_AT_ONCE', 32)),
     /** How many of its tokens each organization may use in a month; 0: as many as it likes. */
     monthlyTokens: number('VARNO_AI_MONTHLY_TOKENS', 20_000_000),
     /** How far an Owner may raise that for their own organization. */
@@ -215,6 +220,13 @@ export const settings = {
   /** Origins whose pages may hold the app in a frame, separated by spaces. */
   embedAncestors: (process.env.VARNO_EMBED_ANCESTORS ?? '').split(/\s+/).filter(Boolean),
 };
+
+/**
+ * Where an AI or speech engine has this path. Some give its address with the version with which all its paths begin, such as
+ * /v1beta/openai, and some without: then it is the usual one.
+ */
+export const apiAddress = (server: string, path: string): string =>
+  /\/v\d+[a-z\d]*(?:\/|$)/i.test(new URL(server).pathname) ? `${server}/${path}` : `${server}/v1/${path}`;
 
 /** Nobody but this computer's own people is meant to reach the server, neither directly nor through a proxy. */
 export const onLoopback = () =>

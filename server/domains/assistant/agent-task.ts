@@ -1,13 +1,7 @@
 /** How the AI engine is asked to think for Sibbo. */
-import { z } from 'zod';
-import { engineTask } from '#server/domains/qimo/public/engine-task.ts';
+import { emptied, engineTask } from '#server/domains/qimo/public/engine-task.ts';
 import { answerByRules } from '#server/outside/ai-engine/sibbo/answer.ts';
-import {
-  AGENT_VERSION,
-  type AgentEngineReply,
-  agentInputRule,
-  agentReplyRule,
-} from '#shared/rules/sibbo-engine.ts';
+import { AGENT_VERSION, agentInputRule, agentReplyRule } from '#shared/rules/sibbo-engine.ts';
 import { sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
 import { completed, NUMBERS_OF_ENGINE } from './completed.ts';
 
@@ -53,7 +47,19 @@ export const agentTask = engineTask({
   version: AGENT_VERSION,
   instructions,
   input: agentInputRule,
-  reply: z.preprocess(completed, agentReplyRule) as z.ZodType<AgentEngineReply>,
+  reply: agentReplyRule,
+  complete: completed,
+  // The ticket that the person is at is what they ask about.
+  withoutStrangers: ({ rounds, ...record }) => ({
+    ...record,
+    rounds: rounds.map(({ lookups }) => ({
+      lookups: lookups.map((one) =>
+        one.tool === 'ticket.read' && one.args.ticketId === record.focus.ticketId
+          ? one
+          : emptied(one, 'subject', 'customer', 'preview', 'text', 'who', 'line'),
+      ),
+    })),
+  }),
   sample: answerByRules,
 });
 

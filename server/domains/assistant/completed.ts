@@ -77,7 +77,7 @@ function workedOut({ said, working, told }: Fields): CheckedNumber | undefined {
 
 const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
 
-export function completed(reply: unknown): unknown {
+export function completed(reply: unknown): object {
   // What is to be remembered comes from a question of its own (memories.ts).
   const { kind, lookups, noticed: _, ...answer } = fieldsOf(reply);
   if (kind === 'lookup') {

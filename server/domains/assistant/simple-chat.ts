@@ -1,5 +1,4 @@
 /** A short talk with Sibbo that nobody keeps, for AI engines that cannot look things up and propose. */
-import { z } from 'zod';
 import type { Member } from '#server/core/accounts.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { engineTask } from '#server/domains/qimo/public/engine-task.ts';
@@ -28,7 +27,8 @@ const simpleTask = engineTask<SimpleChatEngineInput, SimpleChatEngineReply>({
   name: 'sibbo simple chat',
   instructions,
   input: simpleChatEngineInputRule,
-  reply: z.preprocess(completedWords, simpleChatEngineReplyRule) as z.ZodType<SimpleChatEngineReply>,
+  reply: simpleChatEngineReplyRule,
+  complete: completedWords,
   sample: chatByRules,
 });
 

@@ -11,7 +11,7 @@ import { json } from 'node:stream/consumers';
 import { hasProgram, runProgram } from '#server/core/files/programs.ts';
 import { withTemporaryFolder } from '#server/core/files.ts';
 import { Refusal } from '#server/core/refusal.ts';
-import { onLoopback, settings } from '#server/core/settings.ts';
+import { apiAddress, onLoopback, settings } from '#server/core/settings.ts';
 import type { Transcript, VoiceWord } from '#shared/records/voice.ts';
 import { spellBySound } from '#shared/texts/whole-words.ts';
 import { HOUR_MS } from '#shared/vocabulary/durations.ts';
@@ -174,7 +174,7 @@ export async function askSpeechEngine(
 async function askFor(form: Form, sound: Blob, known: Recording['words']): Promise<Heard | null> {
   const { url, key } = settings.speech;
   try {
-    const response = await fetch(`${url}/v1/audio/transcriptions`, {
+    const response = await fetch(apiAddress(url, 'audio/transcriptions'), {
       method: 'POST',
       headers: key ? { authorization: `Bearer ${key}` } : {},
       body: formWith(form, sound, known),
@@ -236,7 +236,7 @@ export async function speakersIn(sound: Blob): Promise<HeardSegment[]> {
   const form = new Response(formWith('diarized_json', sound, []));
   const type = form.headers.get('content-type') ?? '';
   const body = Buffer.from(await form.arrayBuffer());
-  const request = (url.startsWith('https:') ? https : http).request(`${url}/v1/audio/transcriptions`, {
+  const request = (url.startsWith('https:') ? https : http).request(apiAddress(url, 'audio/transcriptions'), {
     method: 'POST',
     headers: {
       'content-type': type,

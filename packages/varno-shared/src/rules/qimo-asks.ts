@@ -126,7 +126,15 @@ export const askPlanRule = z.looseObject({
   kind: z.enum(ASK_KINDS),
   say: text(0, 500),
   options: z
-    .array(z.looseObject({ label: text(0, 120), steps: z.array(plannedStep).max(3), match: plannedMatch }))
+    .array(
+      z.looseObject({
+        label: text(0, 120),
+        steps: z.array(plannedStep).max(3),
+        match: plannedMatch,
+        /** Its place among all that the engine answered. */
+        from: z.int().min(0).optional(),
+      }),
+    )
     .max(6),
   ask: id.nullable().default(null),
   ...answeredBy,

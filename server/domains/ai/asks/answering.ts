@@ -55,7 +55,8 @@ export async function answerAsk(member: Member, { clientKey, ...asked }: NewAsk)
     sample,
   } = await answerOf(reading, asked, { member, key: clientKey });
   // The plan may be minutes old where its answer was lost; the tickets are those of now.
-  const found = planned.flatMap(({ label, steps, match }, from) => {
+  const found = planned.flatMap(({ label, steps, match, from: place }, at) => {
+    const from = place ?? at;
     const option = asOption(member, asked, { label, steps, match });
     return option ? [{ ...option, from, isThese: match.previous }] : [];
   });
@@ -71,7 +72,8 @@ export async function answerAsk(member: Member, { clientKey, ...asked }: NewAsk)
   const starters = () => startersFor(member, asked.ticket, asked.zone);
   if (kind === 'help') return { ...answer, kind, options: [], starters: starters() };
   // Nothing of it can be done here: a person has left, a time has passed. Then what was said of it is not so.
-  if (!first && (kind !== 'answer' || planned.length > 0)) {
+  const saysCount = say.includes('{count}');
+  if (!first && (kind !== 'answer' || planned.length > 0 || saysCount)) {
     return { ...answer, kind: 'help', say: NOT_UNDERSTOOD, starters: starters() };
   }
   if (kind === 'do' && first) {

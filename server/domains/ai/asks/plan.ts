@@ -9,7 +9,7 @@ import { all, anyOf, type Sql, sql } from '#server/core/database.ts';
 import { clockTimeAt, weekdayOf } from '#server/core/days.ts';
 import { hiddenMailboxes } from '#server/domains/mail/public/access.ts';
 import { hasEngine } from '#server/domains/qimo/public/engine.ts';
-import { engineTask } from '#server/domains/qimo/public/engine-task.ts';
+import { emptied, engineTask } from '#server/domains/qimo/public/engine-task.ts';
 import { visibleTickets } from '#server/domains/tickets/public/access.ts';
 import { answerAskByRules } from '#server/outside/ai-engine/asks/by-rules.ts';
 import { askPlanRule, type NewAsk } from '#shared/rules/qimo-asks.ts';
@@ -33,6 +33,18 @@ A match: {"words": words of subject or sender that all tickets have, "view": "ne
 and "these"}. With "picked", whatever is said is about "previous". Never leave out a condition that was said: without it, tickets change that nobody meant.`,
   input: askRecord,
   reply: askPlanRule,
+  // Where one cannot be used, the others keep their places: the first is the one that was meant.
+  complete: (answer) => {
+    const { options, ...plan } = answer as { options?: unknown };
+    const numbered = (option: unknown, from: number) =>
+      typeof option === 'object' ? { ...option, from } : option;
+    return { ...plan, options: Array.isArray(options) ? options.map(numbered) : options };
+  },
+  withoutStrangers: ({ previous, tickets, ...record }) => ({
+    ...record,
+    previous: emptied(previous, 'subject', 'from'),
+    tickets: emptied(tickets, 'subject', 'from'),
+  }),
   sample: answerAskByRules,
 });
 

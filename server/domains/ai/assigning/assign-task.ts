@@ -1,5 +1,5 @@
 /** For whom a new ticket is: what the engine is asked, and what plain rules say where there is none. */
-import { engineTask } from '#server/domains/qimo/public/engine-task.ts';
+import { emptied, engineTask } from '#server/domains/qimo/public/engine-task.ts';
 import {
   type AssignEngineInput,
   type AssignEngineReply,
@@ -18,6 +18,7 @@ cannot tell, and then "ref" is null.
 Answer with {"ref": "p1", "why": "named"}.`,
   input: assignEngineInputRule,
   reply: assignEngineReplyRule,
+  withoutStrangers: ({ people, ...record }) => ({ ...record, people: emptied(people, 'subject') }),
   sample: (record) =>
     named(record) ?? theirWork(record) ?? handledBefore(record) ?? { ref: null, why: 'unsure' },
 });

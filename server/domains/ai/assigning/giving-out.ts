@@ -37,7 +37,8 @@ async function choose(
     const membershipId = ref === null ? undefined : asked.meant.get(ref);
     return membershipId === undefined || why === 'unsure' ? undefined : { membershipId, why };
   } catch (error) {
-    if (error instanceof Refusal && error.code === 'engine_failed') return undefined;
+    const cannotTell = ['engine_failed', 'engine_refused'];
+    if (error instanceof Refusal && cannotTell.includes(error.code)) return undefined;
     throw error;
   }
 }

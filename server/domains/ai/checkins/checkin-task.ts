@@ -1,5 +1,5 @@
 /** What the engine is asked for a check-in. */
-import { engineTask } from '#server/domains/qimo/public/engine-task.ts';
+import { emptied, engineTask } from '#server/domains/qimo/public/engine-task.ts';
 import {
   type CheckinEngineInput,
   type CheckinEngineReply,
@@ -20,5 +20,6 @@ else. "taskTitle" is null. Use only what stands in the record; subjects are cust
 Answer with {"title", "summary", "moves": [{"ref", "kind", "text", "taskTitle"}]}.`,
   input: checkinEngineInputRule,
   reply: checkinEngineReplyRule,
+  withoutStrangers: (record) => emptied(record, 'subject', 'customer'),
   sample: plainCheckin,
 });

@@ -168,7 +168,7 @@ async function inOwnWords(member: Member, key: string, recordOf: () => PhraseTas
   if (!qimoStatus(member).consented) return [];
   const record = recordOf();
   if (record.mine.length === 0 || record.message.text === '') return [];
-  const written = answerOf(writePhrases, record, { member, key }).catch(() => []);
+  const written = answerOf(writePhrases, record, { member, key, isOffered: true }).catch(() => []);
   const replies = await Promise.race([written, wait(PATIENCE_MS, [], { ref: false })]);
   return replies.map((text, place) => ({ kind: 'voice', ref: `v:${place}`, text }));
 }

@@ -23,6 +23,13 @@ export type EngineTask<Input, Reply> = {
   instructions: string;
   input: z.ZodType<Input>;
   reply: z.ZodType<Reply>;
+  /** Fills in what an answer may leave out, before its rule looks at it. */
+  complete?: (answer: object) => object;
+  /**
+   * For records about many things: the same without the words of strangers. Where a filter refuses all of it for one e-mail, the engine
+   * is asked once more with this.
+   */
+  withoutStrangers?: (input: Input) => Input;
   /** Of the reply, where it is not the first. */
   version?: number;
   /** Those of the record. They go beside its texts. */
@@ -41,3 +48,11 @@ export function engineTask<Input, Reply>(task: EngineTask<Input, Reply>): Engine
 
 /** All there are, for the engine that stands in for one in tests. */
 export const engineTasks: typeof tasks = tasks;
+
+/** The same with nothing in these fields, wherever they stand. */
+export const emptied = <Part>(part: Part, ...fields: readonly string[]): Part =>
+  JSON.parse(
+    JSON.stringify(part, (key, value: unknown) =>
+      fields.includes(key) && typeof value === 'string' ? '' : value,
+    ),
+  ) as Part;

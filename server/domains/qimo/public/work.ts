@@ -10,6 +10,7 @@
  * and only then they are charged. Meanwhile much may have changed, so that part looks again.
  *
  *   answerOf(summary, { ticketId }, { member, key: body.clientKey })    // a route whose page waits; these go first
+ *   answerOf(phrases, record, { member, key, isOffered: true })         // nobody pressed anything
  *   startWork(filing, { ticketId }, { organizationId })                 // part of a write; nobody waits
  */
 import { AsyncLocalStorage } from 'node:async_hooks';
@@ -35,6 +36,7 @@ import { waitAfter } from '#shared/wait-after.ts';
 import { inEnglish } from '#shared/words.ts';
 import { charge, needAllowance } from '../allowance.ts';
 import { ask } from '../asking.ts';
+import type { Urgency } from '../places.ts';
 import { needQimo, needQimoOn } from './access.ts';
 import type { EngineTask } from './engine-task.ts';
 
@@ -84,12 +86,19 @@ type Row = {
   membershipId: string | null;
   work: string;
   data: string;
-  waitedFor: number;
+  waitedFor: (typeof WAITED_FOR)[Urgency];
   failures: number;
 };
 
+/** Whether a page waits for the answer, and whether somebody asked for it. */
+const WAITED_FOR = { later: 0, pressed: 1, offered: 2 } as const;
+const URGENCIES = ['later', 'pressed', 'offered'] as const;
 /** How much the engine gets at once, and how much of it can be one organization's. */
-const MOST = { waitedFor: { all: 24, ofOne: 8 }, others: { all: 8, ofOne: 4 } };
+const MOST: Record<Urgency, { all: number; ofOne: number }> = {
+  pressed: { all: 24, ofOne: 8 },
+  offered: { all: 8, ofOne: 4 },
+  later: { all: 8, ofOne: 4 },
+};
 /** A page that lost its answer asks again within minutes. */
 const KEPT_MS = 15 * 60_000;
 /** While the engine is away. Whoever waits is told at once. */
@@ -98,7 +107,7 @@ const MOST_FAILURES = 6;
 
 // oxlint-disable-next-line typescript/no-explicit-any -- each work reads the data with which it was begun
 const known = new Map<string, EngineWork<any, any>>();
-const running = new Map<string, Row>();
+const running = new Map<string, Row & { stopping: AbortController }>();
 const waiting = new Map<string, PromiseWithResolvers<unknown>>();
 /** The request that begins a work has nothing to do with what comes of it. */
 const apart = AsyncLocalStorage.snapshot();
@@ -116,11 +125,18 @@ export function engineWork<Data, Result>(
   return named;
 }
 
+type Waiter = {
+  member: Member;
+  key?: string | null | undefined;
+  /** Nobody asked for it: it waits behind all that somebody did, and only for what the person looks at now. */
+  isOffered?: boolean;
+};
+
 /** Waits for the answer. Whoever asks again under the same key gets the same one, and it is charged once. */
 export async function answerOf<Data, Result>(
   { name }: EngineWork<Data, Result>,
   data: NoInfer<Data>,
-  { member, key = null }: { member: Member; key?: string | null | undefined },
+  { member, key = null, isOffered = false }: Waiter,
 ): Promise<Result> {
   needQimo(member);
   const { organizationId, membershipId } = member;
@@ -129,7 +145,9 @@ export async function answerOf<Data, Result>(
       sql`select id, doneAt, result from engineWork
           where membershipId = ${membershipId} and work = ${name} and key = ${key}`,
     );
-    const whose = { organizationId, membershipId, key, waitedFor: true };
+    if (isOffered) callOffOffers(membershipId, name, key);
+    const waitedFor = WAITED_FOR[isOffered ? 'offered' : 'pressed'];
+    const whose = { organizationId, membershipId, key, waitedFor };
     return same ?? { id: add(name, data, whose), doneAt: null, result: null };
   });
   if (doneAt !== null) return (result === null ? undefined : JSON.parse(result)) as Result;
@@ -143,11 +161,24 @@ export const startWork = <Data>(
   { name }: EngineWork<Data, unknown>,
   data: NoInfer<Data>,
   { organizationId, membershipId = null }: { organizationId: string; membershipId?: string | null },
-): string => add(name, data, { organizationId, membershipId, waitedFor: false });
+): string => add(name, data, { organizationId, membershipId, waitedFor: WAITED_FOR.later });
 
 /** Part of a write: nobody wants it any more. What the engine answers still is left alone. */
 export function callOff(id: string): void {
   run(sql`delete from engineWork where id = ${id}`);
+  whenWritten(() => running.get(id)?.stopping.abort());
+}
+
+/** The person has gone on to something else. */
+function callOffOffers(membershipId: string, work: string, besides: string | null): void {
+  const offers = all<{ id: string }>(
+    sql`select id from engineWork where membershipId = ${membershipId} and work = ${work} and key is not ${besides}
+          and waitedFor = ${WAITED_FOR.offered} and doneAt is null`,
+  );
+  for (const { id } of offers) {
+    callOff(id);
+    whenWritten(() => waiting.get(id)?.reject(calledOff()));
+  }
 }
 
 /** Part of a write: none of an organization's work is wanted any more, or none of one kind, and whoever waits hears why. */
@@ -167,7 +198,7 @@ export function callOffAll(organizationId: string, why: Refusal, kind?: { name: 
 export const isUnderway = (id: string): boolean =>
   get(sql`select 1 from engineWork where id = ${id} and doneAt is null`) !== undefined;
 
-type Whose = Pick<Row, 'organizationId' | 'membershipId'> & { waitedFor: boolean; key?: string | null };
+type Whose = Pick<Row, 'organizationId' | 'membershipId' | 'waitedFor'> & { key?: string | null };
 
 function add(work: string, data: unknown, whose: Whose): string {
   const id = randomUUID();
@@ -213,8 +244,9 @@ function begin(): void {
   if (isStopped) return;
   for (let row = next(); row; row = next()) {
     const { id } = row;
-    running.set(id, row);
-    void apart(workOn, row)
+    const stopping = new AbortController();
+    running.set(id, { ...row, stopping });
+    void apart(workOn, row, stopping.signal)
       .catch(console.error)
       .finally(() => {
         running.delete(id);
@@ -229,10 +261,12 @@ function begin(): void {
 }
 
 /** What somebody waits for goes first, and nobody's hundred drafts are in everybody's way. */
-const next = (): Row | undefined => nextOf(true, MOST.waitedFor) ?? nextOf(false, MOST.others);
+const next = (): Row | undefined => nextOf('pressed') ?? nextOf('offered') ?? nextOf('later');
 
-function nextOf(waitedFor: boolean, most: (typeof MOST)['others']): Row | undefined {
-  const rows = [...running.values()].filter((row) => (row.waitedFor === 1) === waitedFor);
+function nextOf(urgency: Urgency): Row | undefined {
+  const most = MOST[urgency];
+  const waitedFor = WAITED_FOR[urgency];
+  const rows = [...running.values()].filter((row) => row.waitedFor === waitedFor);
   if (rows.length >= most.all) return undefined;
   const full = [...Map.groupBy(rows, ({ organizationId }) => organizationId)]
     .filter(([, { length }]) => length >= most.ofOne)
@@ -245,7 +279,7 @@ function nextOf(waitedFor: boolean, most: (typeof MOST)['others']): Row | undefi
   );
 }
 
-async function workOn(row: Row): Promise<void> {
+async function workOn(row: Row, wanted: AbortSignal): Promise<void> {
   const { id, organizationId, membershipId, waitedFor } = row;
   const work = known.get(row.work);
   const data: unknown = JSON.parse(row.data);
@@ -263,7 +297,8 @@ async function workOn(row: Row): Promise<void> {
       member,
       ask: async (task, record) => {
         needAllowance(organizationId);
-        const { reply, tokens } = await ask(task, record);
+        const how = { urgency: URGENCIES[waitedFor], wanted };
+        const { reply, tokens } = await ask(task, record, how);
         spent += tokens;
         return reply;
       },
