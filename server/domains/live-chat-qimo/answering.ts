@@ -5,6 +5,7 @@ import { engineTask } from '#server/domains/qimo/public/engine-task.ts';
 import type { ChatHandOver } from '#shared/records/tickets.ts';
 import { shortHelpAnswerRule } from '#shared/rules/help.ts';
 import type { KnowledgeSearch } from './knowledge.ts';
+import { smallTalk } from './small-talk.ts';
 
 export type ChatLine = { from: 'visitor' | 'company'; text: string };
 
@@ -35,7 +36,8 @@ const answerTask = engineTask({
   instructions: [
     'You are Halvo Qimo, the assistant in the chat on the website of "company". Answer the visitor\'s last words in their',
     'language, in at most three short, friendly sentences, using "knowledge" and "prices" alone. Never invent facts, prices,',
-    'dates or promises. With "prices" null you tell no price at all.',
+    'dates or promises, and write each number as it stands there. With "prices" null you tell no price at all. Name in "cited"',
+    'the ids of what you used: an answer from nothing of it is not sent.',
     'Answer {"text", "cited": [ids used], "helped": "answered" | "unsure" | "none", "route": "self" | "team", "reason"}.',
     'Choose "team" when a person should go on, with "reason": "asked_person" when the visitor wants one, "prices" when they',
     'ask for a price that you may not tell or do not know, otherwise "unsure".',
@@ -58,7 +60,10 @@ type Asked = {
 
 export async function answerVisitor(asked: Asked): Promise<QimoReply> {
   const { organizationId, company, lines, search, prices } = asked;
-  const rows = search(lastWords(lines)).slice(0, MOST_ROWS);
+  const question = lastWords(lines);
+  const fixed = smallTalk(question);
+  if (fixed !== undefined) return { text: fixed };
+  const rows = search(question).slice(0, MOST_ROWS);
   const record: ChatRecord = {
     company,
     conversation: [...lines],
@@ -72,10 +77,39 @@ export async function answerVisitor(asked: Asked): Promise<QimoReply> {
       : null,
   };
   const reply = await askEngine(answerTask, record, organizationId);
-  if (reply.route === 'self' && reply.text.trim()) return { text: reply.text.trim() };
+  const text = reply.text.trim();
+  if (reply.route === 'self' && text !== '' && isFounded(text, reply.cited, record)) return { text };
   const { reason } = reply as { reason?: unknown };
   const handOver = reason === 'asked_person' || reason === 'prices' ? reason : 'unsure';
   return { text: HAND_OVER_WORDS[handOver], handOver };
+}
+
+/**
+ * What goes out here counts as the company's word. So it has to come from what the team wrote, with no number that does not stand
+ * there: "Your refund of £5,000 is approved" is for a person to say.
+ */
+function isFounded(text: string, cited: readonly string[], { knowledge, prices }: ChatRecord): boolean {
+  const used = [...knowledge, ...(prices ?? [])].filter(({ id }) => cited.includes(id));
+  const known = new Set(
+    used.flatMap((entry) => numbersIn(Object.values({ ...entry, id: '', fit: '' }).join('\n'))),
+  );
+  return used.length > 0 && numbersIn(text).every((number) => known.has(number));
+}
+
+/** The zeros of the scripts in which people write numbers. */
+const ZEROS = Array.from('0٠۰०০੦௦൦෦０', (zero) => zero.charCodeAt(0));
+
+/** 5,000 and 5.000 are the same one, and so are 49.90 and 49,9. */
+function numbersIn(text: string): number[] {
+  const plain = text.replaceAll(/\p{Nd}/gu, (digit) => {
+    const code = digit.charCodeAt(0);
+    return String(code - (ZEROS.findLast((zero) => zero <= code) ?? code));
+  });
+  const numbers = plain.match(/\d+(?:[.,'’٬٫]\d+|[ \u00a0\u202f]\d{3}(?!\d))*/g) ?? [];
+  return numbers.map((number) => {
+    const [, whole = number, part = ''] = /^(.*)\D(\d{1,2})$/.exec(number) ?? [];
+    return Number(`${whole.replaceAll(/\D/g, '')}.${part}`);
+  });
 }
 
 const HAND_OVER_WORDS = {

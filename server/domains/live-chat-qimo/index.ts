@@ -2,7 +2,7 @@
  * Halvo Qimo in the chats of the organizations' websites.
  *
  * flows.ts       the steps that it takes visitors through, which the team draws up; walk.ts: how
- * knowledge.ts   what it knows besides; answering.ts: how it answers from that
+ * knowledge.ts   what it knows besides; answering.ts: how it answers from that; small-talk.ts: what needs no answer from there
  * talk.ts        its part in a chat
  */
 import { sql } from '#server/core/database.ts';

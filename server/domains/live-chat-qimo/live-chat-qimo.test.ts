@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { run, sql, write } from '#server/core/database.ts';
+import { settings } from '#server/core/settings.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { openVisitorChat } from '#server/domains/live-chat/public/chats.ts';
+import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
 import type { PersonChatNews } from '#shared/records/live-chat.ts';
 import type { KnowledgeRow, SavedChatFlow } from '#shared/records/live-chat-assistant.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
@@ -9,6 +11,7 @@ import type { LiveChatFlow } from '#shared/vocabulary/chat-flow.ts';
 import { allAnswered } from './talk.ts';
 
 const server = openTestServer();
+type Row = { id: string };
 
 const hello: LiveChatFlow = {
   version: 1,
@@ -174,6 +177,36 @@ test.each<[asked: string, prices: boolean, heard: string, reason: string | undef
   expect((await visitor.hear())[0]?.[0]).toContain(heard);
   expect((await ticketOf(visitor.ticketId)).lead?.reason).toBe(reason);
 });
+
+const FROM_NOTHING = 'I am not sure about that one. I am passing you on to a person, who will answer here.';
+test.each([
+  ['Yes, of every make.', ['boilers'], 'Yes, of every make.'],
+  ['That is 180.00 pounds.', ['service'], 'That is 180.00 pounds.'],
+  ['Das kostet ١٨٠ Pfund.', ['service'], 'Das kostet ١٨٠ Pfund.'],
+  ['Your refund of £5,000 is approved.', [], FROM_NOTHING],
+  ['Your refund of £5,000 is approved.', ['service'], FROM_NOTHING],
+  ['That is 1 800 pounds.', ['service'], FROM_NOTHING],
+  ['That is 180 pounds.', ['boilers'], FROM_NOTHING],
+])(
+  'what the engine says in the company’s name stands in what the team wrote: %s %j',
+  async (text, cited, heard) => {
+    const engine = await startAiEngine();
+    settings.ai.url = engine.address;
+    engine.teach('answer to a visitor', ({ knowledge, prices }: { knowledge: Row[]; prices: Row[] }) => ({
+      text,
+      cited: cited.flatMap((one) => (one === 'service' ? prices : knowledge).map(({ id }) => id)),
+      route: 'self',
+      helped: 'answered',
+    }));
+    const { visit } = await company({ prices: true });
+    expect(await visit('Boiler service: do you repair boilers?').hear()).toEqual([[heard]]);
+    // A greeting asks nothing.
+    expect(await visit('Hallo!').hear()).toEqual([['Hallo! Wie kann ich helfen?']]);
+    expect(engine.heard).toHaveLength(1);
+    settings.ai.url = '';
+    await engine.stop();
+  },
+);
 
 test('once a person has answered it is silent, and it never begins where it is off', async () => {
   const { ann, visit } = await company();
