@@ -1841,6 +1841,7 @@ export type Tables = {
     confident?: number;
     edited?: number; // a person changed what the AI wrote
     id: string;
+    instructedById?: string | null; // → memberships
     madeBy: string; // ketto_ai, person
     noReply?: number;
     organizationId: string; // → organizations

@@ -372,4 +372,7 @@ export const ticketTables = {
     when new.text glob '*[぀-ヿ㐀-鿿豈-﫿ｦ-ﾟ]*' begin
     insert or ignore into unspacedMessages values (new.rowKey);
   end;`,
+
+  'who had a draft written by their own instructions': `
+  alter table ticketDrafts add column instructedById text references memberships on delete set null;`,
 };

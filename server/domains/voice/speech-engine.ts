@@ -8,6 +8,7 @@ import https from 'node:https';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { json } from 'node:stream/consumers';
+import { setTimeout } from 'node:timers/promises';
 import { hasProgram, runProgram } from '#server/core/files/programs.ts';
 import { withTemporaryFolder } from '#server/core/files.ts';
 import { Refusal } from '#server/core/refusal.ts';
@@ -170,16 +171,36 @@ export async function askSpeechEngine(
   throw failed();
 }
 
+/**
+ * Addresses where whisper.cpp answers. It takes all for English unless it is told to listen for the language, which others refuse; and it
+ * answers `diarized_json` without telling speakers apart.
+ */
+const whispering = new Set<string>();
+const LONGEST_REST_MS = 10_000;
+
 /** Null where the engine says that it does not know this form, or cannot read the sound. */
 async function askFor(form: Form, sound: Blob, known: Recording['words']): Promise<Heard | null> {
   const { url, key } = settings.speech;
-  try {
-    const response = await fetch(apiAddress(url, 'audio/transcriptions'), {
+  const signal = AbortSignal.timeout(PATIENCE_MS);
+  const post = () =>
+    fetch(apiAddress(url, 'audio/transcriptions'), {
       method: 'POST',
       headers: key ? { authorization: `Bearer ${key}` } : {},
       body: formWith(form, sound, known),
-      signal: AbortSignal.timeout(PATIENCE_MS),
+      signal,
     });
+  try {
+    let response = await post();
+    if (response.status === 429) {
+      const rest = Number(response.headers.get('retry-after') ?? 2) * 1000;
+      await setTimeout(rest <= LONGEST_REST_MS ? rest : LONGEST_REST_MS, undefined, { signal });
+      response = await post();
+    }
+    if (!whispering.has(url) && response.headers.get('server') === 'whisper.cpp') {
+      whispering.add(url);
+      if (form !== 'diarized_json') response = await post();
+    }
+    if (form === 'diarized_json' && whispering.has(url)) return null;
     if (form !== 'json' && isUnknown(response.status)) return null;
     if (!response.ok) throw new Error(`It answered ${response.status}.`);
     return heardIn(await response.json());
@@ -196,6 +217,7 @@ function formWith(response: Form, sound: Blob, known: Recording['words']): FormD
   form.set('file', sound, `recording.${sound.type.split('/')[1]}`);
   form.set('model', settings.speech.model);
   form.set('response_format', response);
+  if (whispering.has(settings.speech.url)) form.set('language', 'auto');
   const hints = known.map(({ text }) => text).join(', ');
   if (response === 'diarized_json') form.set('chunking_strategy', 'auto');
   else if (hints) form.set('prompt', hints.slice(0, MOST_HINTS));

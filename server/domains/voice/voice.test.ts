@@ -21,6 +21,7 @@ import type {
 } from '#shared/records/voice.ts';
 import { HOUR_MS } from '#shared/vocabulary/durations.ts';
 import { polishPlainly } from './polishing.ts';
+import { tellsSpeakersApart } from './speech-engine.ts';
 
 const server = openTestServer();
 const speech = await startSpeechServer();
@@ -75,6 +76,22 @@ test('what people say is written with their words, then the team’s, and nothin
   expect(await say(ben, new Uint8Array(1000))).toMatchObject({ status: 422, error: { code: 'unreadable' } });
   expect(readdirSync(join(settings.data, 'arriving-files'))).toEqual([]);
   expect(all(sql`select seconds from voiceUses where userId = ${ben.userId}`)).toHaveLength(3);
+});
+
+test('whisper.cpp listens for the language and is not asked who speaks, and a busy engine is asked once more', async () => {
+  const dora = server.join(organizationId, 'Dora');
+  speech.hear('hier ist der Kai', { busy: 1 });
+  expect((await say(dora)).transcript.text).toBe('hier ist der Kai');
+  // Another address, as it is remembered by that.
+  settings.speech.url = `${speech.address}/v1`;
+  speech.hear('hier ist der Kai', { whispers: true });
+  speech.asked.length = 0;
+  await say(dora);
+  await say(dora);
+  expect(speech.asked.map(({ language }) => language)).toEqual([undefined, 'auto', 'auto']);
+  expect(await tellsSpeakersApart()).toBe(false);
+  settings.speech.url = speech.address;
+  speech.hear('the quay is here');
 });
 
 test('recordings have an end, and so has a day', async () => {

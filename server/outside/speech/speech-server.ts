@@ -13,7 +13,7 @@ export type SpeechServer = {
   /** For `VARNO_SPEECH_URL`. */
   address: string;
   /** What came, oldest first: the recording's bytes and the words that the engine should know. */
-  asked: { bytes: number; hints: string }[];
+  asked: { bytes: number; hints: string; language?: string }[];
   /** Answers this from now on; null: it fails. A function gets the sound, 16,000 samples a second. */
   hear: (what: string | null | Listener, options?: HearOptions) => void;
   stop: () => Promise<void>;
@@ -28,6 +28,10 @@ type HearOptions = {
   tellsSpeakers?: boolean;
   /** Until then it tells nobody who spoke. */
   hangs?: Promise<unknown>;
+  /** It is whisper.cpp, which takes every form for "json". */
+  whispers?: boolean;
+  /** So many times it has too much to do. */
+  busy?: number;
 };
 
 /** Engines need a moment; so does this one where a test wants to look at what happens meanwhile. */
@@ -36,15 +40,26 @@ export async function startSpeechServer(waitMs = 0): Promise<SpeechServer> {
   let heard: string | null | Listener = 'the quay is here';
   let tellsSpeakers = false;
   let hangs: HearOptions['hangs'];
+  let whispers = false;
+  let busy = 0;
   const server = createServer((request, response) => {
     const answer = (status: number, body: object) => {
-      response.writeHead(status, { 'content-type': 'application/json' });
+      response.writeHead(status, {
+        'content-type': 'application/json',
+        'retry-after': '0',
+        ...(whispers && { server: 'whisper.cpp' }),
+      });
       response.end(JSON.stringify(body));
     };
     const listen = async () => {
       const form = await readForm(request);
       const { sound, response, ...told } = form;
-      if (response === 'diarized_json' && !tellsSpeakers) {
+      if (busy > 0) {
+        busy -= 1;
+        answer(429, { error: { message: 'Too many requests.' } });
+        return;
+      }
+      if (response === 'diarized_json' && !tellsSpeakers && !whispers) {
         answer(400, { error: { message: 'This model does not know that response_format.' } });
         return;
       }
@@ -73,6 +88,8 @@ export async function startSpeechServer(waitMs = 0): Promise<SpeechServer> {
       heard = what;
       tellsSpeakers = options?.tellsSpeakers ?? false;
       hangs = options?.hangs;
+      whispers = options?.whispers ?? false;
+      busy = options?.busy ?? 0;
     },
     stop: async () => {
       server.closeAllConnections();
@@ -100,6 +117,7 @@ async function readForm(request: IncomingMessage): Promise<Form> {
   return {
     bytes: bytes.length,
     hints: told('prompt'),
+    ...(told('language') && { language: told('language') }),
     response: told('response_format'),
     sound: new Int16Array(sound.buffer, 0, Math.floor(sound.length / 2)),
   };

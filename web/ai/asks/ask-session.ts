@@ -423,6 +423,7 @@ export const pickedTicketsOption = (ids: readonly string[]): AskOption => ({
   count: ids.length,
   more: false,
   already: 0,
+  leftDone: 0,
   loose: false,
   near: false,
   from: null,

@@ -88,7 +88,19 @@ export function describeAskOptions(groups: readonly { steps: readonly AskStep[];
   });
 }
 
-export function alreadyDoneText({ already: n, steps }: Pick<AskOption, 'already' | 'steps'>): string {
+export function alreadyDoneText({
+  already: n,
+  leftDone,
+  steps,
+}: Pick<AskOption, 'already' | 'leftDone' | 'steps'>): string {
+  if (leftDone > 0) {
+    if (n === 1) return translate('The one matching ticket is done, and was left alone.');
+    return leftDone === n
+      ? translate('All {n} matching tickets are done, and were left alone.', { n })
+      : translate('{n} matching tickets are done, and were left alone. The others have that already.', {
+          n: leftDone,
+        });
+  }
   if (n === 1) {
     return steps.length === 1
       ? translate('The one matching ticket already has that change. Nothing to change.')

@@ -31,7 +31,8 @@ test('steps in words', () => {
     bulkActionPhrase(askStep('unassign'), 1),
     bulkActionPhrase(askStep('priority', { priority: 'high' }), 2),
     bulkActionPhrase(askStep('reply'), 5),
-    alreadyDoneText({ already: 4, steps: [done, billing] }),
+    alreadyDoneText({ already: 4, leftDone: 0, steps: [done, billing] }),
+    alreadyDoneText({ already: 1, leftDone: 1, steps: [toBen] }),
   ]).toEqual([
     'Mark 3 tickets done and file them under Billing',
     'Gave 1 ticket to Ben and marked it done',
@@ -41,6 +42,7 @@ test('steps in words', () => {
     'Set 2 tickets to high priority',
     'Write 5 reply drafts',
     'All 4 matching tickets already have these changes. Nothing to change.',
+    'The one matching ticket is done, and was left alone.',
   ]);
 });
 

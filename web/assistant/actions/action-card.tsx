@@ -73,6 +73,7 @@ export function ActionCard({ action, ...card }: ActionCardProps) {
           <p role="status" className={style.status}>
             {translate('Undone')}
           </p>
+          {action.result?.keptAsDraft && <p>{translate('Not sent. It is in Inbox, Drafts.')}</p>}
           <SkippedList skipped={action.result?.leftAlone} />
           {action.result?.leftAlone?.length ? <CrmLink url={action.result.crmUrl} /> : null}
           <UnsentWords action={action} onLeave={card.onLeave} />

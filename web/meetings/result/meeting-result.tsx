@@ -12,6 +12,7 @@ import { translate } from '#web/foundation/words.ts';
 import { meetingLiveQuery, meetingsApi } from '../queries.ts';
 import { recorderController } from '../recorder/controller.ts';
 import { CountedTitle, FoldList } from '../summary/lists.tsx';
+import { useMoments } from '../summary/moments.tsx';
 import { MeetingSummaryView } from '../summary/summary-view.tsx';
 import { durationClock, recordedSeconds, startOfMeeting } from '../times.ts';
 import style from './result.module.css';
@@ -37,6 +38,7 @@ export function MeetingResult({ meetingId }: { meetingId: string }) {
     refetchInterval: ({ state: { data } }) => (data && isSettled(data) ? false : LOOKS_EACH_MS),
   });
   const notesId = useId();
+  const { whole } = useMoments(meetingId, record !== undefined && isSettled(record) && !record.summary);
   if (!record) return error ? <ErrorNotice error={error} /> : <Loading />;
 
   const { meeting, summary, notes } = record;
@@ -81,7 +83,9 @@ export function MeetingResult({ meetingId }: { meetingId: string }) {
       )}
       {summaryStatus === 'failed' && (
         <Notice kind="error">
-          {translate('Sibbo could not write this summary. The notes are below; Halvo has been told.')}
+          {points.length > 0
+            ? translate('Sibbo could not write this summary. The notes are below; Halvo has been told.')
+            : translate('Sibbo could not write this summary, and there are no notes. Halvo has been told.')}
         </Notice>
       )}
       {isLacking && points.length > 0 && (
@@ -99,6 +103,7 @@ export function MeetingResult({ meetingId }: { meetingId: string }) {
           </FoldList>
         </section>
       )}
+      {!summary && whole}
       {summary ? (
         <MeetingSummaryView record={record} onChanged={take} />
       ) : (

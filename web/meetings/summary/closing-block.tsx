@@ -7,12 +7,13 @@ import { Audience } from '#web/chat/public/audience.tsx';
 import { conversationTitle, useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
 import text from '#web/foundation/look/text.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
-import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { meetingsApi } from '../queries.ts';
 import { recorderController } from '../recorder/controller.ts';
 import { FixNameForm } from './fix-name-form.tsx';
 import style from './summary.module.css';
+import { numbersLeftWrong } from './summary-texts.ts';
 
 type ClosingBlockProps = {
   record: MeetingLive & { summary: MeetingSummary };
@@ -69,6 +70,15 @@ export function ClosingBlock(props: ClosingBlockProps) {
     <>
       <ErrorNotice error={earlierError ?? approving.error ?? posting.error ?? laterError} />
       <div className={style.closing}>
+        {!posted &&
+          numbersLeftWrong(summary.numbers, summary.body).map(({ wrong, right }) => (
+            <Notice key={`${wrong} ${right}`} kind="warn">
+              {translate('The summary says {said}, but the number check says {answer}.', {
+                said: wrong,
+                answer: right,
+              })}
+            </Notice>
+          ))}
         {canApprove && (
           <>
             {isMoving && picker}

@@ -84,6 +84,10 @@ export function numberFixState(
   return standing(numbers.right).test(text) ? 'used' : 'absent';
 }
 
+/** Numbers that the summary has as they were said, though they come out otherwise. */
+export const numbersLeftWrong = (checks: readonly NumberCheck[], body: SummaryBody) =>
+  checks.flatMap((check) => (numberFixState(check, body) === 'fixable' ? (numbersOf(check) ?? []) : []));
+
 export function applyNumberFix(check: NumberCheck, body: SummaryBody): SummaryBody {
   const numbers = numbersOf(check);
   return numbers ? withTexts(body, (text) => text.replaceAll(standing(numbers.wrong), numbers.right)) : body;

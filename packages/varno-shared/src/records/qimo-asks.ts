@@ -20,6 +20,8 @@ export type AskOption = {
   more: boolean;
   /** How many have the change already. */
   already: number;
+  /** Of those, how many are done instead, and were left alone. */
+  leftDone: number;
   loose: boolean;
   near: boolean;
   /** Its place among the options of the answer; null for one that the page made. */

@@ -265,16 +265,19 @@ test('drafts for several tickets are written once each, and those that nobody to
     confident: subject !== 'Odd',
     replyNeeded: true,
   }));
-  const [one, two, odd, written, hidden] = [
+  const [one, two, odd, written, hidden, instructed] = [
     from('a@a.example'),
     from('b@b.example'),
     from('c@c.example', { subject: 'Odd' }),
     from('d@d.example'),
     from('e@e.example', { mailboxId: makeMailbox(ann.organizationId, [ben]) }),
+    from('f@f.example'),
   ] as const;
   await ann.ask('PUT', `/tickets/${written}/draft`, { text: 'My own' });
+  const asked = { task: 'draft_reply', instruction: 'Sorry, never', clientKey: randomUUID() };
+  expect((await ben.ask('POST', `/tickets/${instructed}/ketto-ai`, asked)).status).toBe(200);
   const body = {
-    ids: [one, two, odd, written, hidden],
+    ids: [one, two, odd, written, hidden, instructed],
     words: 'We come on Tuesday',
     clientKey: randomUUID(),
   };
@@ -290,6 +293,8 @@ test('drafts for several tickets are written once each, and those that nobody to
     ['drafted', true, null],
     ['skipped', false, 'This ticket already has a draft someone wrote or changed.'],
     ['skipped', false, 'This ticket is not here any more.'],
+    // Ben had it written by his own instructions.
+    ['skipped', false, 'This ticket already has a draft someone wrote or changed.'],
   ]);
   const draftOf = async (ticketId: string) =>
     (await ann.ask<Ticket>('GET', `/tickets/${ticketId}`)).body.draft?.text;
@@ -297,9 +302,7 @@ test('drafts for several tickets are written once each, and those that nobody to
   await ann.ask('PUT', `/tickets/${two}/draft`, { text: 'We come on Wednesday' });
   const drop = () => ann.ask<ReplyBatch>('POST', `/ketto-ai/ask/replies/${id}/drop`);
   expect([(await drop()).body.dropped, (await drop()).body.dropped]).toEqual([2, 2]);
-  expect([await draftOf(one), await draftOf(two), await draftOf(written)]).toEqual([
-    undefined,
-    'We come on Wednesday',
-    'My own',
-  ]);
+  expect([await draftOf(one), await draftOf(two), await draftOf(written), await draftOf(instructed)]).toEqual(
+    [undefined, 'We come on Wednesday', 'My own', 'Sorry, never!'],
+  );
 });

@@ -65,9 +65,11 @@ const WOULD_CHANGE: Record<AskAction, (step: AskStepRequest, isChosen: boolean) 
         and ${isChosen ? sql`status <> 'spam'` : sql`inboxView = 'needs_reply'`})`,
 };
 
-function changing({ steps, match }: Meant): Sql {
+const saysWhich = ({ match }: Meant): boolean => match.ticketIds.length > 0 || match.view !== 'all';
+
+function changing(meant: Meant, isChosen = saysWhich(meant)): Sql {
+  const { steps } = meant;
   if (steps.length === 0) return sql`true`;
-  const isChosen = match.ticketIds.length > 0 || match.view !== 'all';
   return sql`(${joinSql(
     steps.map((step) => WOULD_CHANGE[step.action](step, isChosen)),
     ' or ',
@@ -100,17 +102,23 @@ export function listFor(member: Member, meant: Meant, apart: readonly string[] =
 export function countFor(
   member: Member,
   meant: Meant,
-): Pick<AskOption, 'count' | 'more' | 'already' | 'loose'> {
+): Pick<AskOption, 'count' | 'more' | 'already' | 'leftDone' | 'loose'> {
   const { matches, loose } = conditionFor(member, meant.match);
-  const counts = get<{ found: number; left: number }>(
-    sql`select count(*) as found, count(*) filter (where ${changing(meant)}) as left
+  // Nobody is asleep who is done.
+  const wouldChange = meant.steps.some(({ action }) => action === 'snooze')
+    ? sql`true`
+    : changing(meant, true);
+  const counts = get<{ found: number; left: number; leftDone: number }>(
+    sql`select count(*) as found, count(*) filter (where ${changing(meant)}) as left,
+          count(*) filter (where status = 'done' and not ${changing(meant)} and ${wouldChange}) as leftDone
         from tickets where ${visibleTickets(member)} and ${matches}`,
   );
-  const { found, left } = counts ?? { found: 0, left: 0 };
+  const { found, left, leftDone } = counts ?? { found: 0, left: 0, leftDone: 0 };
   return {
     count: Math.min(left, ASK_LIMITS.tickets),
     more: left > ASK_LIMITS.tickets,
     already: found - left,
+    leftDone,
     loose,
   };
 }

@@ -24,7 +24,7 @@ type DraftAsked = {
   ticketId: string;
   /** What it should say. */
   instruction: string;
-  /** Also in place of a draft that a person wrote or changed. */
+  /** Also in place of a draft that a person wrote or changed, or somebody else had written. */
   replace: boolean;
   /** Also where no reply seems needed. */
   replyAnyway: boolean;
@@ -48,7 +48,7 @@ export async function writeReplyDraft(
     if (member) visibleTicket(ticketId, member);
     const { liveChat, product } = needAnswerable(ticketId);
     if (liveChat || product) throw new Refusal(409, 'no_email', 'Halvo Qimo writes drafts for emails only.');
-    needNoDraftInTheWay(ticketId, replace);
+    needNoDraftInTheWay(ticketId, replace, member?.membershipId ?? null);
   };
   needWritable();
   const seenRow = newestRow(ticketId);
@@ -86,6 +86,7 @@ export async function writeReplyDraft(
       savedReply,
       checks,
       seenRow,
+      instructedById: instruction.trim() === '' ? null : (member?.membershipId ?? null),
     };
     const draftId = putAiDraft(ticketId, draft, member ? { actorId: member.membershipId } : {});
     return { draftId, noReply, text, confident };

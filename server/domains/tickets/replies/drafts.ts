@@ -86,10 +86,17 @@ export function saveDraft(
   recordTicketEvent(ticketId, { kind: 'draft', detail: { action: 'written' } }, by);
 }
 
-/** What somebody wrote or changed is not written over, unless they say so. */
-export function needNoDraftInTheWay(ticketId: string, replace: boolean): void {
+/**
+ * What somebody wrote or changed is not written over, unless they say so, nor what somebody else than `membershipId` had written by
+ * their own instructions.
+ */
+export function needNoDraftInTheWay(ticketId: string, replace: boolean, membershipId: string | null): void {
   const draft = needSeen(ticketId);
-  if (!draft || replace || (draft.madeBy === 'ketto_ai' && !draft.edited)) return;
+  if (!draft || replace) return;
+  const isOthers = get(
+    sql`select 1 from ticketDrafts where id = ${draft.id} and instructedById is not null and instructedById is not ${membershipId}`,
+  );
+  if (draft.madeBy === 'ketto_ai' && !draft.edited && !isOthers) return;
   throw new Refusal(409, 'draft', 'This ticket already has a draft someone wrote or changed.');
 }
 
@@ -99,13 +106,19 @@ export type AiDraft = Pick<
   'text' | 'noReply' | 'confident' | 'clientRecords' | 'savedReply' | 'checks'
 > & {
   seenRow: number | null;
+  /** Who said what it should say. */
+  instructedById?: string | null;
 };
 
 /**
  * Part of a write: takes the place of the draft that is there. Without somebody who asked for it, it came by itself: then it is the
  * same draft in newer words, so that whoever is changing it just now goes on and is told.
  */
-export function putAiDraft(ticketId: string, { checks, ...draft }: AiDraft, by: Doer): string {
+export function putAiDraft(
+  ticketId: string,
+  { checks, instructedById = null, ...draft }: AiDraft,
+  by: Doer,
+): string {
   const ticket = get<{ organizationId: string }>(
     sql`select organizationId from tickets where id = ${ticketId}`,
   );
@@ -114,7 +127,7 @@ export function putAiDraft(ticketId: string, { checks, ...draft }: AiDraft, by: 
   run(sql`delete from ticketDrafts where ticketId = ${ticketId}`);
   const id = (!by.actorId && before?.id) || randomUUID();
   const made = { id, ticketId, ...ticket, madeBy: 'ketto_ai', updatedAt: now() };
-  insert('ticketDrafts', { ...made, ...draft, checks: JSON.stringify(checks) });
+  insert('ticketDrafts', { ...made, ...draft, instructedById, checks: JSON.stringify(checks) });
   const how = by.actorId ? {} : { how: 'automatic' as const };
   recordTicketEvent(ticketId, { kind: 'draft', detail: { action: 'drafted', ...how } }, by);
   return id;
@@ -131,15 +144,25 @@ export function dropDraft(ticketId: string, by: Doer): void {
  * `putAiDraft` to bring back.
  */
 export function dropUntouchedDraft(id: string, by: Doer): AiDraft | null {
-  const draft = get<Row & { seenRow: number | null }>(
+  const draft = get<Row & Pick<AiDraft, 'seenRow' | 'instructedById'>>(
     sql`select * from ticketDrafts where id = ${id} and madeBy = 'ketto_ai' and not edited
           and not exists (select 1 from ticketHolds where draftId = ticketDrafts.id)`,
   );
   if (!draft) return null;
   finishDraft(id, 'dropped', by);
-  const { text, savedReply, seenRow: read, noReply, confident, clientRecords, checks } = draft;
+  const {
+    text,
+    savedReply,
+    seenRow: read,
+    noReply,
+    confident,
+    clientRecords,
+    checks,
+    instructedById,
+  } = draft;
   return {
     text,
+    instructedById: instructedById ?? null,
     savedReply,
     seenRow: read,
     noReply: noReply === 1,
