@@ -5,7 +5,7 @@
 import { globSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { all, name, sql } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer } from '#server/core/testing.ts';
@@ -108,4 +108,21 @@ test.each(roads)('the engine reads what the screens say, and no more: %s', (task
   expect(text.replaceAll(/email\d+@hidden\.example/g, '')).not.toMatch(/\S@\S/);
   expect(text).not.toMatch(/Between us|Unseen words/);
   if (!readsEmails) expect(text).not.toContain('The tap drips');
+});
+
+test('an engine that answers one question at a time answers every feature, however long the others take', async () => {
+  const slow = await startAiEngine({ slowMs: 200 });
+  Object.assign(settings.ai, { url: slow.address, model: 'slow', atOnce: 1 });
+  const patience = AbortSignal.timeout.bind(AbortSignal);
+  // All of them together take longer than one may.
+  const timeout = vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => patience(Math.min(ms, 2500)));
+  const log = vi.spyOn(console, 'error');
+  const began = performance.now();
+  await Promise.all(roads.map(([, { go }]) => go(world)));
+  const asked = new Set(slow.heard.map(({ task }) => task));
+  expect(performance.now() - began).toBeGreaterThan(2500);
+  expect([...asked].toSorted()).toEqual([...new Set(roads.map(([road]) => taskOf(road)))].toSorted());
+  expect([slow.atOnce, log.mock.calls]).toEqual([1, []]);
+  timeout.mockRestore();
+  await slow.stop();
 });

@@ -7,6 +7,7 @@
  * public/work.ts         `engineWork` is done however long it takes, also when the server stops in between
  * public/engine.ts       `askEngine` asks for what is over in seconds
  * public/auto-drafts.ts  how many drafts a day come by themselves
+ * asking.ts              one question: engine-answers.ts reads what comes back, mending.ts puts it right, places.ts has it wait its turn
  * allowance.ts           how much each organization may have done in a month; its Owners choose
  */
 import { insert, run, sql, update, write } from '#server/core/database.ts';

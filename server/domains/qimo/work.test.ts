@@ -1,7 +1,8 @@
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { z } from 'zod';
-import { memberById } from '#server/core/accounts.ts';
+import { type Member, memberById } from '#server/core/accounts.ts';
 import { all, get, sql, write } from '#server/core/database.ts';
+import type { Refusal } from '#server/core/refusal.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
 import { allowQimo } from '#server/domains/qimo/public/testing.ts';
@@ -127,6 +128,34 @@ test('what is called off before it begins is asked of nobody, and a failure that
   write(() => startWork(untold, { text: 'once' }, { organizationId }));
   await allWorked();
   expect([engine.heard.length, all(sql`select * from engineWork where doneAt is null`)]).toEqual([1, []]);
+});
+
+test('what somebody pressed does not wait for what nobody asked for, and that ends when its page goes on', async () => {
+  const { organizationId, member } = await person();
+  settings.ai.model = 'slow';
+  settings.ai.atOnce = 1;
+  const offer = (who: typeof member, text: string) =>
+    answerOf(echoing, { text }, { member: who, key: text, isOffered: true }).catch(
+      ({ code }: Refusal) => code,
+    );
+  const others = ['Ben', 'Cleo'].map((name) => server.join(organizationId, name));
+  for (const { ask } of others) await ask('PUT', '/ketto-ai/consent', { agree: true });
+  const [ben, cleo] = others.map(({ membershipId }) => memberById(membershipId) ?? member) as [
+    Member,
+    Member,
+  ];
+
+  const first = offer(ben, 'first ticket');
+  await vi.waitFor(() => expect(engine.heard).toHaveLength(1));
+  const second = offer(ben, 'second ticket');
+  const third = offer(cleo, 'third ticket');
+  await vi.waitFor(() => expect(engine.heard).toHaveLength(2));
+  expect(await first).toBe('not_found');
+  const pressed = answerOf(echoing, { text: 'pressed' }, { member });
+  expect(await pressed).toEqual({ said: 'pressed' });
+  expect(written).toEqual(['pressed']);
+  expect([await second, await third]).toEqual(['engine_unavailable', { said: 'third ticket' }]);
+  settings.ai.atOnce = 32;
 });
 
 test('a month has its limit, which an Owner can raise', async () => {

@@ -31,6 +31,8 @@ export type AiEngine = {
   teach: (task: string, answer: Answer) => void;
   /** What an order makes the obeying model answer: these fields in place of the right ones. */
   orders: Record<string, object>;
+  /** How many questions it had at once. */
+  atOnce: number;
   stop: () => Promise<void>;
 };
 
@@ -58,7 +60,13 @@ export async function startAiEngine({ slowMs = 10_000 } = {}): Promise<AiEngine>
     return { status: 200, content: model === 'cut-off' ? content.slice(0, content.length / 2) : content };
   };
 
+  let [underway, atOnce] = [0, 0];
   const server = createServer((request, response) => {
+    underway += 1;
+    atOnce = Math.max(atOnce, underway);
+    response.once('close', () => {
+      underway -= 1;
+    });
     const respond = async () => {
       const question = (await json(request)) as Question;
       const { status, content } =
@@ -80,6 +88,9 @@ export async function startAiEngine({ slowMs = 10_000 } = {}): Promise<AiEngine>
     heard,
     teach: (task, right) => taught.set(task, right),
     orders,
+    get atOnce() {
+      return atOnce;
+    },
     stop: async () => {
       server.closeAllConnections();
       server.close();

@@ -274,6 +274,7 @@ test('drafts for several tickets are written once each, and those that nobody to
     from('f@f.example'),
   ] as const;
   await ann.ask('PUT', `/tickets/${written}/draft`, { text: 'My own' });
+  await ben.ask('PUT', '/ketto-ai/consent', { agree: true });
   const asked = { task: 'draft_reply', instruction: 'Sorry, never', clientKey: randomUUID() };
   expect((await ben.ask('POST', `/tickets/${instructed}/ketto-ai`, asked)).status).toBe(200);
   const body = {
