@@ -1,6 +1,9 @@
 /**
  * A message in a channel of 100 people makes a hundred pages ask what they could answer, and tell what became of the
  * suggestions before. The server's event loop may keep others waiting for 20 ms at most (99 of 100 times).
+ *
+ * Then six people look through their messages, for each of which an engine that answers one question at a time is asked for words. What
+ * somebody asks Sibbo meanwhile takes at most a tenth longer than alone.
  */
 import { randomUUID } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
@@ -12,6 +15,7 @@ import { settings } from '#server/core/settings.ts';
 import { makeOrganization, makePerson, type TestPerson } from '#server/core/testing.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { domains } from '#server/domains/index.ts';
+import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
 import type { ChatMessage } from '#shared/records/chat.ts';
 import type { QuickReplySet } from '#shared/records/quick-replies.ts';
 import { normaliseReplyText } from '#shared/vocabulary/quick-replies.ts';
@@ -23,15 +27,24 @@ const MESSAGES = 40;
 const GAP_MS = 500;
 /** Each person has so many usual replies and saved ones, and the team as many. */
 const REPLIES = 30;
+const LOOKING = 6;
+const ENGINE_MS = 1000;
+const QUESTIONS = 10;
 
 const data = mkdtempSync(join(tmpdir(), 'varno-bench-'));
 settings.data = data;
-const server = await startServer(data, monitoring);
+let server = await startServer(data, monitoring);
 openDatabase(join(data, 'varno.db'), domains);
+const engine = await startAiEngine({ slowMs: ENGINE_MS });
 const organizationId = makeOrganization();
 const people = Array.from({ length: PEOPLE }, (_, number) => makePerson(organizationId, `Person ${number}`));
 const [first] = people as [TestPerson];
 const channel = makeConversation(people, { name: 'yard' });
+const conversations = people
+  .slice(1, 1 + LOOKING)
+  .map((reader, place) =>
+    makeConversation([reader, people[LOOKING + 1 + place] ?? first], { kind: 'direct' }),
+  );
 write(() => {
   const switches = { enabled: true, quickReplies: true };
   insert('qimoSwitches', { organizationId, ...switches });
@@ -103,4 +116,67 @@ console.log(
   `They have their suggestions after ${inOrder[Math.floor(inOrder.length * 0.95)]?.toFixed(0)} ms (19 of 20)`,
 );
 await server.stop();
+
+server = await startServer(data, {
+  VARNO_AI_URL: engine.address,
+  VARNO_AI_MODEL: 'slow',
+  VARNO_AI_AT_ONCE: '1',
+});
+const crowd = people.slice(1, 1 + LOOKING);
+for (const person of [first, ...crowd]) await ask(person, 'PUT', '/ketto-ai/consent', { agree: true });
+
+/** Resolves with how long each question to Sibbo took. */
+async function press(): Promise<number[]> {
+  const took: number[] = [];
+  for (let asked = 0; asked < QUESTIONS; asked += 1) {
+    const began = performance.now();
+    await ask(first, 'POST', '/sibbo/agent/chat', { ask: 'chat', words: `Hello ${asked}` });
+    took.push(performance.now() - began);
+    await pause(GAP_MS);
+  }
+  return took.toSorted((one, other) => one - other);
+}
+
+/** Messages to one person, who has answered such before. */
+async function messagesFor(reader: TestPerson, place: number): Promise<string[]> {
+  const writer = people[LOOKING + 1 + place] ?? first;
+  const talk = conversations[place] ?? '';
+  const post = async (from: TestPerson, text: string) =>
+    (
+      await ask<ChatMessage>(from, 'POST', `/chat/conversations/${talk}/messages`, {
+        text,
+        clientKey: randomUUID(),
+      })
+    ).id;
+  await post(reader, 'On my way, see you there.');
+  const ids: string[] = [];
+  for (let sent = 0; sent < QUESTIONS; sent += 1) ids.push(await post(writer, `Did you see van ${sent}?`));
+  return ids;
+}
+
+const alone = await press();
+const shownTo = await Promise.all(crowd.map(messagesFor));
+const before = engine.heard.length;
+const going = new AbortController();
+const looking = crowd.map(async (person, place) => {
+  const seen: Promise<unknown>[] = [];
+  for (let at = 0; !going.signal.aborted; at += 1) {
+    const message = shownTo[place]?.[at % QUESTIONS];
+    // They go on before the suggestion is there.
+    seen.push(ask(person, 'GET', `/quick-replies?place=chat&message=${message}`));
+    await pause(GAP_MS);
+  }
+  await Promise.all(seen);
+});
+await pause(ENGINE_MS);
+const beside = await press();
+going.abort();
+await Promise.all(looking);
+const middle = (times: readonly number[]) => `${times[Math.floor(times.length / 2)]?.toFixed(0)} ms`;
+const suggestions = engine.heard.slice(before).filter(({ task }) => task === 'quick replies').length;
+console.log(
+  `Sibbo answers after ${middle(alone)} alone, and after ${middle(beside)} beside ${LOOKING} people who look through messages (half; ${suggestions} suggestions were asked for)`,
+);
+await server.stop();
+await engine.stop();
 rmSync(data, { recursive: true, force: true });
