@@ -6,7 +6,7 @@ import { globSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { all, name, sql } from '#server/core/database.ts';
+import { all, name, run, sql, write } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { allowQimo } from '#server/domains/qimo/public/testing.ts';
@@ -111,6 +111,8 @@ test.each(roads)('the engine reads what the screens say, and no more: %s', (task
 });
 
 test('an engine that answers one question at a time answers every feature, however long the others take', async () => {
+  // Nothing is answered from before.
+  write(() => run(sql`delete from engineWork`));
   const slow = await startAiEngine({ slowMs: 200 });
   Object.assign(settings.ai, { url: slow.address, model: 'slow', atOnce: 1 });
   const patience = AbortSignal.timeout.bind(AbortSignal);
@@ -119,9 +121,11 @@ test('an engine that answers one question at a time answers every feature, howev
   const log = vi.spyOn(console, 'error');
   const began = performance.now();
   await Promise.all(roads.map(([, { go }]) => go(world)));
-  const asked = new Set(slow.heard.map(({ task }) => task));
+  const tasks = [...new Set(roads.map(([road]) => taskOf(road)))].toSorted();
+  const asked = () => [...new Set(slow.heard.map(({ task }) => task))].toSorted();
+  // What nobody pressed comes last.
+  await vi.waitFor(() => expect(asked()).toEqual(tasks), 10_000);
   expect(performance.now() - began).toBeGreaterThan(2500);
-  expect([...asked].toSorted()).toEqual([...new Set(roads.map(([road]) => taskOf(road)))].toSorted());
   expect([slow.atOnce, log.mock.calls]).toEqual([1, []]);
   timeout.mockRestore();
   await slow.stop();

@@ -132,8 +132,8 @@ test('what is called off before it begins is asked of nobody, and a failure that
 
 test('what somebody pressed does not wait for what nobody asked for, and that ends when its page goes on', async () => {
   const { organizationId, member } = await person();
-  settings.ai.model = 'slow';
-  settings.ai.atOnce = 1;
+  const slow = await startAiEngine({ slowMs: 500 });
+  Object.assign(settings.ai, { url: slow.address, model: 'slow', atOnce: 1 });
   const offer = (who: typeof member, text: string) =>
     answerOf(echoing, { text }, { member: who, key: text, isOffered: true }).catch(
       ({ code }: Refusal) => code,
@@ -146,16 +146,17 @@ test('what somebody pressed does not wait for what nobody asked for, and that en
   ];
 
   const first = offer(ben, 'first ticket');
-  await vi.waitFor(() => expect(engine.heard).toHaveLength(1));
+  await vi.waitFor(() => expect(slow.heard).toHaveLength(1));
   const second = offer(ben, 'second ticket');
   const third = offer(cleo, 'third ticket');
-  await vi.waitFor(() => expect(engine.heard).toHaveLength(2));
+  await vi.waitFor(() => expect(slow.heard).toHaveLength(2));
   expect(await first).toBe('not_found');
   const pressed = answerOf(echoing, { text: 'pressed' }, { member });
   expect(await pressed).toEqual({ said: 'pressed' });
   expect(written).toEqual(['pressed']);
   expect([await second, await third]).toEqual(['engine_unavailable', { said: 'third ticket' }]);
-  settings.ai.atOnce = 32;
+  Object.assign(settings.ai, { url: engine.address, atOnce: 32 });
+  await slow.stop();
 });
 
 test('a month has its limit, which an Owner can raise', async () => {
