@@ -238,6 +238,19 @@ test('whoever missed more than fits on the screen is at the first new message wi
   await expect(list(page).getByText('New messages')).toBeInViewport();
 });
 
+test('a conversation stays where it is, however many others wait unread below the fold', async ({ team }) => {
+  const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
+  const { page } = ann;
+  const names = Array.from({ length: 40 }, (_, place) => `van ${place}`);
+  const ids = names.map((name) => makeConversation([ann, ben], { name }, { lastReadSeq: 1 }));
+  for (const id of ids) talk(id, ben.membershipId, 3);
+  await page.goto(`/app/chat/${ids[0]}`);
+  await expect(page.getByRole('link', { name: 'van 39' }).first()).toBeAttached();
+  await page.getByRole('textbox', { name: 'Message #van 0' }).hover();
+  await page.mouse.wheel(0, 600);
+  expect(await page.evaluate(() => document.documentElement.scrollHeight - innerHeight)).toBe(0);
+});
+
 test('with the keys alone, one changes and deletes a message and goes on from there', async ({ team }) => {
   const ann = await team.join('Ann');
   const id = makeConversation([ann], { name: 'tea' });
