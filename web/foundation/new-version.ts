@@ -26,12 +26,12 @@ export const keepsPage = (isAlive: () => boolean): void => void alive.push(isAli
 const mayLeave = (): boolean =>
   !alive.some((isAlive) => isAlive()) && dispatchEvent(new Event('beforeunload', { cancelable: true }));
 
-/** Nobody sees it, and nothing that is open would be gone afterwards. */
-const isLeft = (): boolean =>
-  document.hidden && !isWriting(document.activeElement) && !document.querySelector('dialog[open]');
+/** Nothing that is open would be gone afterwards. */
+export const mayStartAfresh = (): boolean =>
+  !isWriting(document.activeElement) && !document.querySelector('dialog[open]') && mayLeave();
 
 const renewWhenLeft = (): void => {
-  if (isLeft() && mayLeave()) location.reload();
+  if (document.hidden && mayStartAfresh()) location.reload();
 };
 
 /**

@@ -1,6 +1,7 @@
 import { useSyncExternalStore } from 'react';
 import { MINUTE_MS } from '#shared/vocabulary/durations.ts';
 import { whenLookedAt } from './looking.ts';
+import { mayStartAfresh } from './new-version.ts';
 
 /** `Europe/London`: the device's own, by whose clocks days begin and end. Empty where the browser does not tell. */
 export function ownTimeZone(): string {
@@ -13,18 +14,24 @@ export function ownTimeZone(): string {
 }
 
 let inUse = '';
-/** As `useTimeZone` saw it last, which costs less than to ask the browser. */
+/** By whose clocks the page was drawn. */
 export const timeZoneInUse = (): string => inUse;
 
 /** For the top of the page, whose screens are made anew (`key`) when somebody opens their laptop under other clocks. */
 export const useTimeZone = (): string =>
-  useSyncExternalStore(whenItMayHaveChanged, () => {
-    inUse = ownTimeZone();
+  useSyncExternalStore(whenItChanges, () => {
+    inUse ||= ownTimeZone();
     return inUse;
   });
 
-/** No browser tells it. */
-function whenItMayHaveChanged(look: () => void): () => void {
+/** No browser tells it. Whoever writes, presents or has a dialog open on a train finishes that first. */
+function whenItChanges(tell: () => void): () => void {
+  const look = () => {
+    const here = ownTimeZone();
+    if (here === inUse || !mayStartAfresh()) return;
+    inUse = here;
+    tell();
+  };
   const stop = whenLookedAt(look);
   const timer = setInterval(look, MINUTE_MS / 2);
   return () => {
