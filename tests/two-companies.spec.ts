@@ -145,8 +145,19 @@ test('what was refused since another window went to the other company is told, a
   await button(page, 'Reply to Helen Ashworth by email').click();
   const box = page.getByRole('textbox', { name: 'Your email' });
   await box.fill('We come at ten.');
+  // She presses before this window knows: a moment later it shows the other company.
+  const { promise: pressed, resolve: press } = Promise.withResolvers<void>();
+  await page.route('**/api/v1/me', async (route) => {
+    await pressed;
+    await route.continue();
+  });
   await goTo(florist);
+  const refused = page.waitForResponse(
+    (answer) => answer.status() === 401 && answer.request().method() === 'POST',
+  );
   await button(page, 'Send email').click();
+  await refused;
+  press();
   const told = page.getByRole('status').filter({ hasText: 'What you wrote waits in Test company.' });
   await expect(told).toBeVisible();
   expect(await atWork(ella)).toBe('Florist');
