@@ -17,6 +17,7 @@ import { screenToBoard } from '#shared/boards/view.ts';
 import type { BoardItem } from '#shared/records/boards.ts';
 import { useKeyboardInset } from '#web/foundation/host/keyboard-inset.ts';
 import { KEEPS_ABOVE_KEYBOARD } from '#web/foundation/host/phone-keyboard.ts';
+import { usePhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import { type BoardTool, DEFAULT_TOOL } from '../board-tool.ts';
 import { BoardCanvas } from '../canvas/board-canvas.tsx';
@@ -70,6 +71,8 @@ export function Desk({ store, boardKey, boardId, publicMode, inCall, children }:
   const [numbers, setNumbers] = useState<{ id: string | null; file?: File } | null>(null);
   const [pdf, setPdf] = useState<ReportFile | null>(null);
   const isOpen = board !== null && !board.finished;
+  /** In a call the bars would leave nothing of the board: its pages are turned there, and made elsewhere. */
+  const isNarrow = usePhoneLayout();
   const mayAddNumbers = rights.canEdit && !publicMode;
 
   const change = useCallback((next: BoardTool) => {
@@ -122,7 +125,7 @@ export function Desk({ store, boardKey, boardId, publicMode, inCall, children }:
         onEditNote={edit}
         onPlaced={onPlaced}
       />
-      <PageTabs store={store} isHost={rights.isHost && isOpen} />
+      <PageTabs store={store} isHost={rights.isHost && isOpen && !(inCall && isNarrow)} />
       {editing ? (
         <ItemTextEditor key={editing} store={store} id={editing} onClose={() => setEditing(null)} />
       ) : (

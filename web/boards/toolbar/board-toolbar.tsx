@@ -25,6 +25,7 @@ import { NOTE_FILLS } from '#shared/boards/paint/colours.ts';
 import { isInking, type ToolKind } from '#shared/boards/placing.ts';
 import { inkColours, noteColours, type ShapeKind } from '#shared/vocabulary/boards.ts';
 import { inEnglish, type Word, wordKey } from '#shared/words.ts';
+import { usePhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import type { BoardTool } from '../board-tool.ts';
@@ -63,6 +64,8 @@ type Props = {
 export function BoardToolbar(props: Props) {
   const { tool, onTool, canEdit, canNotes, onUndo, onRedo, canUndo, canRedo, onNumbers } = props;
   const { kind } = tool;
+  /** There is little room over the board, and in a call even less. */
+  const isNarrow = usePhoneLayout();
   const hasWidth = isInking(kind) || kind === 'shape';
   const pick = (kind: ToolKind, label: string, Icon: LucideIcon, key?: string) => (
     <IconButton
@@ -125,7 +128,7 @@ export function BoardToolbar(props: Props) {
           />
         )}
       </div>
-      {canEdit && (
+      {canEdit && (canUndo || canRedo || !isNarrow) && (
         <div className={style.history}>
           <IconButton
             label={translate('Undo')}
