@@ -335,6 +335,8 @@ const LINE_LIKE = /^[-–—_]{5,}$/;
 
 const LONGEST_HEAD = 400;
 const MOST_WROTE_LINES = 3;
+/** In the head of an e-mail that came as a part of another one: its words are no earlier message. Nobody sees it. */
+export const ATTACHED_MARK = '\u2063';
 /** Many recipients take some. */
 const MOST_HEADER_LINES = 25;
 
@@ -370,6 +372,7 @@ function headerEnd(lines: readonly string[], start: number): number {
     const line = (lines[at] ?? '').slice(0, LONGEST_HEAD);
     // Some programs leave every other line empty.
     if (line === '' && missing.length > 0 && lines[at - 1]) continue;
+    if (line.includes(ATTACHED_MARK)) return 0;
     if (LABEL.test(line)) {
       // Another header.
       if (!missing.includes(FROM) && FROM.test(line)) break;

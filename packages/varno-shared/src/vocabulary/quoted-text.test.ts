@@ -19,6 +19,11 @@ test.each([
     null,
   ],
   [
+    'nothing where only a signature stands above what was passed on',
+    '-- \nKim\n\n-------- Forwarded Message --------\nFrom: a\nDate: b\nTo: c\nSubject: d\n\nOld',
+    null,
+  ],
+  [
     'a line over a header',
     'Yes\n\n________\nFrom: a\nSent: b\nTo: c; d@e.example;\n f\nSubject: g\nOld',
     'Yes',

@@ -27,16 +27,21 @@ export type MailLine = {
   box?: unknown;
 };
 
+const SIGNATURE = '--';
+
 /** Which lines belong to earlier messages. Where nothing tells, a line is the sender's own. */
 function earlierLines(lines: readonly MailLine[]): boolean[] {
   const earlier = lines.map(({ quoted }) => quoted);
   const texts = lines.map(({ text, quoted }) => (quoted ? '' : text.trim()));
   let hasOwn = false;
+  let isSigned = false;
   for (let at = 0; at < lines.length; at += 1) {
     if (!texts[at]) continue;
     const head = quoteHeadAt(texts, at);
     if (!head) {
-      hasOwn = true;
+      // Many programs sign above what is passed on.
+      isSigned ||= texts[at] === SIGNATURE;
+      hasOwn ||= !isSigned;
       continue;
     }
     let next = at + head.length;
@@ -70,8 +75,12 @@ const LONGEST_QUESTION = 10;
 export function foldedLines(lines: readonly MailLine[]): boolean[] {
   const folded = earlierLines(lines);
   const own = lines.map(({ text }, at) => !folded[at] && text.trim() !== '');
-  if (!own.includes(true)) return own;
-  const signature = lines.findIndex(({ text }, at) => own[at] && text.trimEnd() === '--');
+  const signature = lines.findIndex(({ text }, at) => own[at] && text.trim() === SIGNATURE);
+  const signed = signature < 0 ? -1 : folded.indexOf(true, signature);
+  const isAnswer = own.some(
+    (isOwn, at) => isOwn && (signature < 0 || at < signature || (signed > 0 && at > signed)),
+  );
+  if (!isAnswer) return own.fill(false);
   const lastAnswer = own.slice(0, signature < 0 ? undefined : signature).lastIndexOf(true);
   for (let start = 0; start < lines.length; start += 1) {
     if (!folded[start]) continue;

@@ -16,6 +16,8 @@ async function hasLock(path: string): Promise<boolean> {
   if (head.toString('hex', 0, 8) !== 'd0cf11e0a1b11ae1') return false;
   // Microsoft's older files are small disks: sectors, a table of which one follows which, and a list of what lies where.
   const size = 2 ** head.readUInt16LE(0x1e);
+  // A damaged one may say that a sector takes all memory.
+  if (size > LARGEST_SECTOR) return false;
   const sector = (number: number) => bytesAt(file, (number + 1) * size, size);
   const parts = new Map<string, number | undefined>();
   let number = head.readUInt32LE(0x30);
@@ -40,6 +42,7 @@ async function hasLock(path: string): Promise<boolean> {
 
 const LAST_SECTOR = 0xfffffffa;
 const MOST_SECTORS = 100;
+const LARGEST_SECTOR = 4096;
 const ENTRY_BYTES = 128;
 const SMALL_BYTES = 4096;
 

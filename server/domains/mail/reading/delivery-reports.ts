@@ -39,18 +39,21 @@ async function reportInParts(mail: ParsedMail): Promise<DeliveryReport | undefin
   };
 }
 
+/** Not what that one answered: it got there. */
 const answeredBy = (mail: ParsedMail): string[] =>
-  [mail.references ?? [], mail.inReplyTo ?? []].flat().map(bareId);
+  [[mail.references ?? []].flat().slice(-1), mail.inReplyTo ?? []].flat().map(bareId);
 
-const textOf = (mail: ParsedMail): string => mail.text ?? (mail.html || '').replace(/<[^>]*>/g, ' ');
+const textOf = (mail: ParsedMail): string => mail.text ?? (mail.html || '').replace(/<[^<>]*>/g, ' ');
 
 const MOST_NAMES = 100;
 
-/** What stands there as a Message-ID comes last, after what the e-mail of that name refers to. */
+/** Where something stands there as a Message-ID, the others are of e-mails that it refers to, and those got there. */
 function namesIn(text: string): string[] {
-  const all = [...text.matchAll(/<([^\s<>]{1,300}@[^\s<>]{1,300})>/g)].map(([, name = '']) => name);
-  const own = [...text.matchAll(/^[> \t]*message-id:\s*<([^\s<>]+)>/gim)].map(([, name = '']) => name);
-  return [...all.slice(0, MOST_NAMES), ...own.slice(0, MOST_NAMES)];
+  const own = text.matchAll(/^[> \t]*(?:x-\w+-original-)?message-id:\s*<([^\s<>]+)>/gim).take(MOST_NAMES);
+  const names = [...own].map(([, name = '']) => name);
+  if (names.length > 0) return names;
+  const all = text.matchAll(/<([^\s<>@]{1,300}@[^\s<>]{1,300})>/g).take(MOST_NAMES);
+  return [...all].map(([, name = '']) => name);
 }
 
 /** A block of fields for the whole e-mail, then one for each recipient. */
@@ -117,6 +120,6 @@ const MOST_BACK = 20_000;
 
 /** Each stands at the beginning of a line, and what its server said behind it or below. */
 const addressesIn = (notice: string): string[] =>
-  [...notice.matchAll(/^[\s"<]*([^\s"<>@,;:()]+@[\w.-]+\w)(?=[">]*(\s*$|:|\.\.\.|\s*\())/gm)].map(
+  [...notice.matchAll(/^[ \t"<]*([^\s"<>@,;:()]+@[\w.-]+\w)(?=[">]*(\s*$|:|\.\.\.|\s*\())/gm)].map(
     ([, address = '']) => address,
   );

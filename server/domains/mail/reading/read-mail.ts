@@ -1,8 +1,9 @@
 /** Reads an e-mail as mail servers hand it out. */
 import { createHash } from 'node:crypto';
-import type { AddressObject, Attachment, ParsedMail } from 'mailparser';
+import type { AddressObject, Attachment, ParsedMail, StructuredHeader } from 'mailparser';
 import { emailAddress } from '#shared/rules/form.ts';
 import { downloadName, type FileKind } from '#shared/vocabulary/files.ts';
+import { ATTACHED_MARK } from '#shared/vocabulary/quote-heads.ts';
 import { isAutomatic, isAutomaticAnswer } from './automatic-mail.ts';
 import { type CleanHtml, cleanHtml } from './clean-html.ts';
 import { type DeliveryReport, deliveryReportIn } from './delivery-reports.ts';
@@ -45,6 +46,8 @@ const MOST_HEAD_LINES = 1000;
 /** Of one e-mail. */
 export const MOST_FILES = 100;
 
+const UNREAD = 'This email could not be read. It is attached as it came.';
+
 /** `whole`: the e-mail as it came, where `source` is only a part of it. */
 export async function readMail(source: Buffer, ownAddress: string, whole = source): Promise<Mail> {
   const mail = await parseMail(source, {
@@ -54,15 +57,19 @@ export async function readMail(source: Buffer, ownAddress: string, whole = sourc
     keepCidLinks: true,
     keepDeliveryStatus: true,
     checksumAlgo: false,
+    // Of an e-mail in this one, such as a certified one in its receipt.
+    formatDateString: (date) => `${date.toUTCString()}${ATTACHED_MARK}`,
   });
   const [from = nobody] = peopleIn(mail.from);
   const [replyTo = null] = peopleIn(mail.replyTo);
   const html = mail.html ? cleanHtml(mail.html) : undefined;
   const words = textOf(mail.text?.trim() ?? '', html?.text ?? '');
   // Whatever is too much to show can still be opened.
-  const isWhole =
-    (html || !mail.html) && words.length <= LONGEST_TEXT && mail.attachments.length <= MOST_FILES;
-  const text = words || (isWhole ? '' : 'This email is too much to show. It is attached as it came.');
+  const isTooMuch =
+    (!html && mail.html) || words.length > LONGEST_TEXT || mail.attachments.length > MOST_FILES;
+  const isUnread = !words && !mail.html && mail.attachments.length === 0 && hasOtherParts(mail, source);
+  const instead = isTooMuch ? 'This email is too much to show. It is attached as it came.' : '';
+  const text = words || (isUnread ? UNREAD : instead);
   const files = mail.attachments.slice(0, MOST_FILES).map(fileFrom);
   return {
     mark: markOf(mail, whole),
@@ -77,7 +84,7 @@ export async function readMail(source: Buffer, ownAddress: string, whole = sourc
     bcc: addressesIn(mail.bcc),
     text: text.slice(0, LONGEST_TEXT).replaceAll('\0', '').toWellFormed(),
     html: html ?? null,
-    files: isWhole ? files : [...files, wholeMail(source)],
+    files: isTooMuch || isUnread ? [...files, wholeMail(source)] : files,
     isAutomatic: isAutomatic(
       mail.headers,
       { email: from.email, replyTo: replyTo?.email ?? null },
@@ -88,14 +95,23 @@ export async function readMail(source: Buffer, ownAddress: string, whole = sourc
   };
 }
 
+/** Some programs put another line between the parts than they say, and none of them is found. */
+function hasOtherParts({ headers }: ParsedMail, source: Buffer): boolean {
+  const type = headers.get('content-type') as StructuredHeader | undefined;
+  if (!type?.value?.startsWith('multipart/')) return false;
+  const lines = source.toString('latin1', 0, LONGEST_TEXT).split(/\r?\n/);
+  const body = lines.slice(lines.indexOf('') + 1);
+  const start = body.findIndex((line) => line.startsWith(`--${type.params?.boundary}`));
+  return body.slice(Math.max(0, start)).some((line) => !/^(?:--|[\w-]+:|\s|$)/.test(line));
+}
+
 /** An e-mail that cannot be read, with what its first lines tell and itself as a file. */
 export async function mailAsItCame(source: Buffer, ownAddress: string): Promise<Mail> {
   const lines = source.toString('latin1', 0, LONGEST_HEAD).split(/\r?\n/, MOST_HEAD_LINES);
   const end = lines.indexOf('');
   const head = [...(end < 0 ? lines : lines.slice(0, end)), '', ''].join('\r\n');
   const mail = await readMail(Buffer.from(head, 'latin1'), ownAddress, source);
-  const text = 'This email could not be read. It is attached as it came.';
-  return { ...mail, text, html: null, files: [wholeMail(source)], report: undefined };
+  return { ...mail, text: UNREAD, html: null, files: [wholeMail(source)], report: undefined };
 }
 
 /** What a mail program says was opened. Some name it nowhere else. */

@@ -6,6 +6,7 @@ import { openTestServer } from '#server/core/testing.ts';
 import { rememberEmail } from '#server/domains/mail/public/emails.ts';
 import { makeMailbox, rawMail, receive } from '#server/domains/mail/public/testing.ts';
 import type { Ticket, TicketListItem } from '#shared/records/tickets.ts';
+import { splitQuoted } from '#shared/vocabulary/quoted-text.ts';
 import { makeTicket } from '../public/testing.ts';
 import { changeTicket } from '../ticket/changes.ts';
 import { deleteTicket } from '../ticket/deleted.ts';
@@ -264,10 +265,17 @@ test('a delivery report on nothing of ours can be seen, and a postmaster may hav
   makeAnswered(company);
   const theirs = String(report('bob@elsewhere.example', 'Action: failed\nStatus: 5.1.1'));
   await company.take(Buffer.from(theirs.replace('answer@test.example', 'written@phone.example')));
+  // It only refers to one of ours, which got there.
+  await company.take(
+    rawMail(
+      { From: 'MAILER-DAEMON@mail.example', Subject: 'failure notice' },
+      '<bob@elsewhere.example>:\n5.1.1 unknown\n\nMessage-ID: <other@phone.example>\nReferences: <answer@test.example>',
+    ),
+  );
   await company.take(
     rawMail({ From: 'postmaster@mail.example', Subject: 'Was it delivered?' }, 'helen@mail.example'),
   );
-  expect(await company.ticketsNow()).toHaveLength(3);
+  expect(await company.ticketsNow()).toHaveLength(4);
 });
 
 test.each<[string, Record<string, string>, boolean]>([
@@ -340,6 +348,44 @@ test('one odd part leaves the others of an e-mail as they are', async () => {
   const parts = '--a\n\nHello\n--a\nContent-Type: ; name="photo.jpg"\n\nx\n--a--';
   await take(rawMail({ 'Content-Type': 'multipart/mixed; boundary=a' }, parts));
   expect((await newest()).messages[0]).toMatchObject({ text: 'Hello', attachments: [{ name: 'photo.jpg' }] });
+});
+
+test('parts that an e-mail does not say how to find come as a file, and an empty e-mail as it is', async () => {
+  const { take, newest } = makeCompany();
+  const headers = { 'Content-Type': 'multipart/alternative; boundary=a' };
+  await take(rawMail(headers, '--b\nContent-Type: text/html\n\n<p>Hello</p>\n--b--'));
+  const unread = 'This email could not be read. It is attached as it came.';
+  expect((await newest()).messages[0]).toMatchObject({ text: unread, attachments: [{ name: 'Email.eml' }] });
+  await take(rawMail(headers, 'Many parts follow.\n--a\nContent-Type: text/plain\n\n\n--a--'));
+  expect((await newest()).messages[0]).toMatchObject({ text: '', attachments: [] });
+});
+
+test('a certified e-mail shows its words, which come in another one', async () => {
+  const { take, newest } = makeCompany();
+  const inner =
+    'From: Kim <kim@mail.example>\nTo: a@test.example\nSubject: Tap\nDate: Mon, 2 Oct 2017 10:13:50 GMT\n\nIt drips.';
+  await take(
+    rawMail(
+      { 'Content-Type': 'multipart/mixed; boundary=a' },
+      `--a\n\nThis is certified.\n--a\nContent-Type: message/rfc822\nContent-Disposition: inline\n\n${inner}\n--a--`,
+    ),
+  );
+  expect(splitQuoted((await newest()).messages[0]?.text ?? '')).toMatchObject({
+    fresh: expect.stringContaining('It drips.'),
+    earlier: null,
+  });
+});
+
+test.each([
+  ['empty lines', 'text/plain', '\n'],
+  ['quotes', 'text/plain', '"\n'],
+  ['brackets', 'text/html', '<'],
+])('a delivery report of nothing but %s holds up nobody', { timeout: 5000 }, async (_, type, words) => {
+  const { take, ticketsNow } = makeCompany();
+  await take(
+    rawMail({ From: 'mailer-daemon@mail.example', 'Content-Type': type }, `x${words.repeat(150_000)}x`),
+  );
+  expect(await ticketsNow()).toHaveLength(1);
 });
 
 test.each([
