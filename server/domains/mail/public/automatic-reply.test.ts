@@ -92,7 +92,7 @@ test('machines, colleagues and old e-mails get no automatic reply', async () => 
   await findMail(mailbox, rawMail({ From: 'a@mail.example' }), { at: fromNow(-2 * DAY_MS) });
   await findMail(mailbox, rawMail({ From: 'b@mail.example' }), { at: now(), isHistoric: true });
   await receive(mailbox, rawMail({ From: 'nobody@mail.example' }));
-  await expect.poll(async () => (await newest()).ticket.messages[1]?.delivery, soon).toBe('failed');
+  await expect.poll(async () => (await newest()).ticket.messages[1]?.delivery, soon).toBe('bounced');
   expect((await newest()).ticket.status).toBe('needs_reply');
   write(() => update('tickets', { status: 'spam' }, sql`organizationId = ${mailbox.organizationId}`));
   expect(smtp.mails).toEqual([]);
