@@ -1,4 +1,4 @@
-import { render, screen } from '@testing-library/react';
+import { fireEvent, render, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import { catchLostFocus, takeLostFocus } from './lost-focus.ts';
 
@@ -66,4 +66,25 @@ test('nothing takes the focus from whoever left it, or has gone on by then', asy
   button('Ann').focus();
   await settle();
   expect(focused()).toBe('Ann');
+});
+
+test('nothing takes the focus from whoever writes where it went', async () => {
+  const Writing = ({ isBusy, isDone }: { isBusy: boolean; isDone: boolean }) => (
+    <>
+      <textarea aria-label="Words" disabled={isBusy} />
+      {isDone && <output ref={takeLostFocus} tabIndex={-1} aria-label="Done" />}
+    </>
+  );
+  const { rerender } = render(<Writing isBusy={false} isDone={false} />);
+  const box = screen.getByRole('textbox');
+  box.focus();
+  // As browsers do.
+  box.blur();
+  rerender(<Writing isBusy isDone={false} />);
+  await settle();
+  rerender(<Writing isBusy={false} isDone={false} />);
+  await expect.poll(focused).toBe('Words');
+  fireEvent.input(box, { target: { value: 'Dear' } });
+  rerender(<Writing isBusy={false} isDone />);
+  expect(focused()).toBe('Words');
 });

@@ -14,6 +14,10 @@ export function catchLostFocus(): void {
     held =
       target instanceof HTMLElement ? { element: target, places: placesAround(target), isOff: false } : null;
   });
+  // Whoever writes there has gone on, and nothing that comes later takes the box from them.
+  document.addEventListener('input', () => {
+    given = null;
+  });
   let isAwaited = false;
   const look = () => {
     if (isAwaited || !held || document.activeElement !== document.body) return;
