@@ -33,6 +33,7 @@ const part = z.object({
   label: z.string().max(20),
   priority: z.enum(PRIORITIES).nullable(),
   places: z.array(z.string().regex(/^t\d$/)),
+  these: z.boolean(),
 });
 const sorting = engineTask({
   name: 'odd answers',
@@ -199,7 +200,7 @@ test.each([
   expect(heard[0]?.path).toBe(asked);
 });
 
-const whole = { label: 'Taps', priority: 'high', places: ['t1'] };
+const whole = { label: 'Taps', priority: 'high', places: ['t1'], these: false };
 test.each([
   ['a null that is left out', { text: 'Hm.' }, { text: 'Hm.', note: null, parts: [] }],
   ['a capital letter', { parts: [{ ...whole, priority: 'High' }] }, { parts: [whole] }],
@@ -216,6 +217,8 @@ test.each([
     { parts: [whole, { ...whole, places: ['all'] }, whole] },
     { parts: [whole, whole] },
   ],
+  ['a yes in words', { parts: [{ ...whole, these: 'Yes' }] }, { parts: [{ ...whole, these: true }] }],
+  ['neither yes nor no', { parts: [whole, { ...whole, these: 'them' }] }, { parts: [whole] }],
   [
     'one part of many',
     { parts: [{ what: 'else' }, { ...whole, priority: 'soon' }, whole] },

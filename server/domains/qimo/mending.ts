@@ -57,6 +57,12 @@ function putRight(whole: Fields, path: Path, issue: Issue, tried: Set<string>): 
   return true;
 }
 
+/** Anything else may have meant more than that, such as "these" of tickets: taken for a no, it would be about all there are. */
+const YES_OR_NO = new Map([
+  ...['true', 'yes', '1'].map((word) => [word, true] as const),
+  ...['false', 'no', '0', '', 'null', 'undefined'].map((word) => [word, false] as const),
+]);
+
 function betterFor(issue: Issue, value: unknown, key: PropertyKey): Record<string, unknown> {
   if (issue.code === 'too_big') {
     const most = Number(issue.maximum);
@@ -67,7 +73,7 @@ function betterFor(issue: Issue, value: unknown, key: PropertyKey): Record<strin
   }
   if (issue.code === 'invalid_type') {
     if (issue.expected === 'array') return { list: (value ?? null) === null ? [] : [value] };
-    if (issue.expected === 'boolean') return { yesOrNo: /^(?:true|yes|1)$/i.test(String(value)) };
+    if (issue.expected === 'boolean') return { yesOrNo: YES_OR_NO.get(String(value).toLowerCase()) };
     if (issue.expected === 'string' && typeof value === 'number') return { text: String(value) };
     const isNumber = typeof value === 'string' && /^-?\d+(?:\.\d+)?$/.test(value.trim());
     return { number: isNumber && /^(?:number|int)$/.test(issue.expected) ? Number(value) : undefined };

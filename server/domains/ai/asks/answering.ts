@@ -57,8 +57,10 @@ export async function answerAsk(member: Member, { clientKey, ...asked }: NewAsk)
   // The plan may be minutes old where its answer was lost; the tickets are those of now.
   const found = planned.flatMap(({ label, steps, match, from: place }, at) => {
     const from = place ?? at;
-    const option = asOption(member, asked, { label, steps, match });
-    return option ? [{ ...option, from, isThese: match.previous }] : [];
+    // Whoever picked some does not mean the whole inbox, also where the engine forgot to say so.
+    const previous = match.previous || asked.picked;
+    const option = asOption(member, asked, { label, steps, match: { ...match, previous } });
+    return option ? [{ ...option, from, isThese: previous }] : [];
   });
   const teller =
     found.some(({ label }) => label === '') && (await tellerFor(member, zoneFor(member, asked.zone)));

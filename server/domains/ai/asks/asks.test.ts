@@ -139,7 +139,8 @@ test('what the engine means is looked at before anybody sees it', async () => {
 
 test('where the engine’s own reading cannot be done, nobody is told that it is', async () => {
   const { ask, from } = await team();
-  from('a@a.example');
+  const picked = from('a@a.example');
+  from('b@b.example');
   settings.ai.url = engine.address;
   settings.ai.model = 'right';
   const match = {
@@ -158,6 +159,9 @@ test('where the engine’s own reading cannot be done, nobody is told that it is
     engine.teach('ask', () => ({ kind, say: 'I snooze {count} of them.', options }));
     return ask('what now?');
   };
+  // The engine forgot that the person had picked one.
+  engine.teach('ask', () => ({ kind: 'do', say: '', options: [{ label: 'Over', steps: [done], match }] }));
+  expect(idsOf((await ask('done', { previous: [picked], picked: true })).first)).toEqual([picked]);
   expect(await answer('do', late('2027-99-99T09:00'))).toMatchObject({
     kind: 'help',
     say: expect.stringContaining('picked nothing') as string,
