@@ -88,11 +88,12 @@ export async function answerVisitor(asked: Asked): Promise<QimoReply> {
  * What goes out here counts as the company's word. So it has to come from what the team wrote, with no number that does not stand
  * there: "Your refund of £5,000 is approved" is for a person to say.
  */
-function isFounded(text: string, cited: readonly string[], { knowledge, prices }: ChatRecord): boolean {
+function isFounded(text: string, cited: readonly string[], record: ChatRecord): boolean {
+  const { company, knowledge, prices } = record;
   const used = [...knowledge, ...(prices ?? [])].filter(({ id }) => cited.includes(id));
-  const known = new Set(
-    used.flatMap((entry) => numbersIn(Object.values({ ...entry, id: '', fit: '' }).join('\n'))),
-  );
+  const written = used.map((entry) => Object.values({ ...entry, id: '', fit: '' }).join('\n'));
+  // Some companies have a number in their name.
+  const known = new Set([company, ...written].flatMap(numbersIn));
   return used.length > 0 && numbersIn(text).every((number) => known.has(number));
 }
 

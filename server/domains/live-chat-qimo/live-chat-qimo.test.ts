@@ -83,7 +83,7 @@ const steps: LiveChatFlow = {
 
 /** A company whose website Halvo Qimo looks after. */
 async function company(assistant: object = {}) {
-  const organizationId = server.organization();
+  const organizationId = server.organization('Studio 54');
   const ann = server.join(organizationId, 'Ann', 'owner');
   const ben = server.join(organizationId, 'Ben');
   await ann.ask('PATCH', '/ketto-ai', { enabled: true });
@@ -180,7 +180,7 @@ test.each<[asked: string, prices: boolean, heard: string, reason: string | undef
 
 const FROM_NOTHING = 'I am not sure about that one. I am passing you on to a person, who will answer here.';
 test.each([
-  ['Yes, of every make.', ['boilers'], 'Yes, of every make.'],
+  ['Yes, Studio 54 does.', ['boilers'], 'Yes, Studio 54 does.'],
   ['That is 180.00 pounds.', ['service'], 'That is 180.00 pounds.'],
   ['Das kostet ١٨٠ Pfund.', ['service'], 'Das kostet ١٨٠ Pfund.'],
   ['Your refund of £5,000 is approved.', [], FROM_NOTHING],
