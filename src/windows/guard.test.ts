@@ -23,6 +23,7 @@ it.each([
   [`${app}/present-window/a?b=c`, `${app}/app`, 'presentation'],
   [`${app}/app/tickets/t-1/print/m_2`, `${app}/app/tickets/t-1`, 'print-page'],
   [`${app}/api/v1/tickets/t-1/messages/m_2/print.pdf`, `${app}/app`, 'print-file'],
+  [`${app}/api/v1/tickets/t-1/messages/m_2/print.pdf?tz=Europe%2FLondon`, `${app}/app`, 'print-file'],
   [`${app}/app/tickets/t-1/print/m_2?x=1`, `${app}/app`, 'other'],
   [`${app}/app`, `${app}/app`, 'other'],
   [`${app}.example.com/present-window/a`, `${app}/app`, 'other'],

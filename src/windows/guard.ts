@@ -46,7 +46,7 @@ function allow(options: BrowserWindowConstructorOptions): WindowOpenHandlerRespo
 }
 
 const PRINT_PAGE = /^\/app\/tickets\/[\w-]+\/print\/[\w-]+$/;
-const PRINT_PDF = /^\/api\/v1\/tickets\/[\w-]+\/messages\/[\w-]+\/print\.pdf$/;
+const PRINT_PDF = /^\/api\/v1\/tickets\/[\w-]+\/messages\/[\w-]+\/print\.pdf(?:\?tz=[\w%-]+)?$/;
 
 /** What a page asks for that wants to open an address in a window of its own. */
 export function newWindowKind(

@@ -26,9 +26,19 @@ export const keepsPage = (isAlive: () => boolean): void => void alive.push(isAli
 const mayLeave = (): boolean =>
   !alive.some((isAlive) => isAlive()) && dispatchEvent(new Event('beforeunload', { cancelable: true }));
 
+/** Whoever has sent a message is still in its box: that one is as empty afterwards, and finds the next letters by itself. */
+const isInEmptyForm = (box: Element | null): boolean =>
+  box instanceof HTMLTextAreaElement &&
+  [box, ...(box.form?.elements ?? [])].every(
+    (field) => !isWriting(field) || !('value' in field && field.value),
+  );
+
 /** Nothing that is open would be gone afterwards. */
-export const mayStartAfresh = (): boolean =>
-  !isWriting(document.activeElement) && !document.querySelector('dialog[open]') && mayLeave();
+export function mayStartAfresh(): boolean {
+  const box = document.activeElement;
+  const isBusy = isWriting(box) && !isInEmptyForm(box);
+  return !isBusy && !document.querySelector('dialog[open]') && mayLeave();
+}
 
 const renewWhenLeft = (): void => {
   if (document.hidden && mayStartAfresh()) location.reload();

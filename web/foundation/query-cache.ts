@@ -13,16 +13,26 @@ const places = new WeakMap<object, Place>();
  */
 export const refusedChange = createStore<(Place & { at: number }) | null>(null);
 
+const placeNow = (): Place => ({
+  organizationId: shownOrganization(),
+  path: location.pathname + location.search,
+});
+
 const mutationCache = new MutationCache({
-  onMutate: (_, change) => {
-    const path = location.pathname + location.search;
-    places.set(change, { organizationId: shownOrganization(), path });
-  },
+  onMutate: (_, change) => void places.set(change, placeNow()),
   onError: (error, _, __, change) => {
     const place = places.get(change);
     if (place && isOthersTurn(error)) refusedChange.set({ ...place, at: Date.now() });
   },
 });
+
+/** The same for what was asked for without a mutation. */
+export function noteRefused(): void {
+  const at = Date.now();
+  const isNoted = at - (refusedChange.get()?.at ?? 0) < A_MOMENT_MS;
+  if (!isNoted) refusedChange.set({ ...placeNow(), at });
+}
+const A_MOMENT_MS = 1000;
 
 /** The page's one cache of server data. Every key begins with `varno`. */
 export const appQueryCache = new QueryClient({

@@ -29,6 +29,7 @@ test.each([
   ['Australia/Sydney', '2027-01-11T10:00', 'at 9', '2027-01-12T09:00'],
   ['Europe/London', '2027-01-11T10:00', 'at 3', '2027-01-11T15:00'],
   ['Europe/London', '2027-01-11T10:00', 'at 3pm', '2027-01-11T15:00'],
+  ['Europe/London', '2027-01-11T10:00', 'tomorrow morning at 6', '2027-01-12T06:00'],
   ['Asia/Kolkata', '2027-01-08T14:00', 'on 8 January at 5', '2027-01-08T17:00'],
   // The clocks change in the night between.
   ['America/New_York', '2027-03-13T18:00', 'tomorrow at 9', '2027-03-14T09:00'],

@@ -44,12 +44,11 @@ const shownBy = (parts: Parts): number =>
     parts.get('minute') ?? 0,
   );
 
-/** Nobody comes at three in the night. "03:00" is how clocks say it. */
+/** Nobody comes at three in the night. "03:00" is how clocks say it, and "tomorrow morning at 6" is no evening. */
 function isAfternoon({ text, start }: Found): boolean {
+  const isOpen = start.isCertain('hour') && !start.isCertain('meridiem') && !/\b0\d:|morning/i.test(text);
   const hour = start.get('hour') ?? 0;
-  return (
-    start.isCertain('hour') && !start.isCertain('meridiem') && hour > 0 && hour < 7 && !/\b0\d:/.test(text)
-  );
+  return isOpen && hour > 0 && hour < 7;
 }
 
 function toCome({ text, start }: Found, at: number, now: number): number {

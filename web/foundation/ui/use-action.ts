@@ -1,6 +1,7 @@
 import { useMutation } from '@tanstack/react-query';
 import { useCallback } from 'react';
 import { ApiError, isOthersTurn } from '../api.ts';
+import { noteRefused } from '../query-cache.ts';
 import { translate } from '../words.ts';
 import { UserError } from './errors.ts';
 import { useToast } from './toasts.tsx';
@@ -11,7 +12,10 @@ export function useFailureToast(): (error: unknown) => void {
   return useCallback(
     (error) => {
       // The page turns to whoever is at work by now, and tells it there.
-      if (isOthersTurn(error)) return;
+      if (isOthersTurn(error)) {
+        noteRefused();
+        return;
+      }
       const isWritten = error instanceof ApiError || error instanceof UserError;
       toast(isWritten ? error.message : translate('That did not work. Try again.'), 'error');
     },
