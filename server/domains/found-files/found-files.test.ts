@@ -6,6 +6,7 @@ import { afterEach, expect, test } from 'vitest';
 import { memberOf } from '#server/core/accounts.ts';
 import { nowInMs } from '#server/core/clock.ts';
 import { get, sql, update, write } from '#server/core/database.ts';
+import { todayIn } from '#server/core/days.ts';
 import { hasProgram } from '#server/core/files/programs.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
@@ -28,11 +29,11 @@ afterEach(() => {
 
 type Person = ReturnType<typeof server.join>;
 
-function search(person: Person, words: string, more: Partial<FileSearch> = {}) {
+function search(person: Person, words: string, more: Partial<FileSearch> = {}, zone = 'UTC') {
   const member = memberOf({ ...person, sessionId: '', authenticator: false });
   if (!member) throw new Error('They are not on the team.');
   const any = { from: null, to: null, place: null, sort: null, way: null, clientId: null };
-  return findFiles(member, { ...any, words, limit: 5, ...more });
+  return findFiles(member, { ...any, words, limit: 5, ...more }, zone);
 }
 const names = (...given: Parameters<typeof search>) => search(...given).hits.map(({ name }) => name);
 
@@ -106,10 +107,13 @@ test('files are found by their names and by what stands in them', async () => {
   expect(names(ann, '炉锅')).toEqual([]);
   expect(names(ann, 'guarantee', { sort: 'text' })).toEqual([]);
   expect(names(ann, 'guarantee', { way: 'sent' })).toEqual([]);
-  const today = new Date(nowInMs()).toISOString().slice(0, 10);
   expect(names(ann, 'guarantee', { from: '2020-01-01', to: '2020-12-31' })).toEqual([]);
-  for (const from of [today, '2020-01-01', null]) {
-    expect(names(ann, 'guarantee', { from, to: today })).toEqual(['Price list.pdf']);
+  // In one of them it is never the same day as where the organization is.
+  for (const zone of ['Pacific/Kiritimati', 'Pacific/Pago_Pago']) {
+    const today = todayIn(zone);
+    for (const from of [today, '2020-01-01', null]) {
+      expect(names(ann, 'guarantee', { from, to: today }, zone)).toEqual(['Price list.pdf']);
+    }
   }
   // Many words begin like it.
   expect(names(ann, 'guaranteed')).toEqual([]);

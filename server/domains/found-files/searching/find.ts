@@ -1,9 +1,8 @@
 /** Finds files by their names and by what stands in them. */
 import type { Member } from '#server/core/accounts.ts';
 import { all, anyOf, get, sql } from '#server/core/database.ts';
-import { dayAt } from '#server/core/days.ts';
+import { dayAt, todayIn } from '#server/core/days.ts';
 import { folded, wordsOf } from '#server/core/word-parts.ts';
-import { timezoneOf, todayOf } from '#server/domains/settings/public/vavado-settings.ts';
 import type { LookupArgs, LookupData } from '#shared/rules/sibbo-lookups.ts';
 import { kindFromName } from '#shared/vocabulary/files.ts';
 import { sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
@@ -24,6 +23,8 @@ import { passageWith } from './passages.ts';
 import { type FilePlace, placesFor, reachOf, toldOfPlaces } from './places.ts';
 
 export type FileSearch = LookupArgs<'files.search'>;
+/** `zone`: by whose clocks its days are meant, and told. */
+type Search = FileSearch & { zone: string };
 
 /** Of those that the index names nearly all are meant. */
 const AT_ONCE = 50;
@@ -45,13 +46,14 @@ type Hit = {
 type Row = { rowKey: number; fileId: string; name: string };
 
 /** First those that are called so, then those in which it stands; of each the newest first. */
-export function findFiles(member: Member, search: FileSearch): LookupData<'files.search'> {
+export function findFiles(member: Member, asked: FileSearch, zone: string): LookupData<'files.search'> {
+  const search = { ...asked, zone };
   indexNewest();
   const reach = reachOf(member);
   const words = wordsOf(search.words);
   if (reach === undefined || words.length === 0) return { hits: [], more: false, unread: 0 };
   const most = search.limit + 1;
-  const within = [reach, ...marksOf(member, search)];
+  const within = [reach, ...marksOf(search)];
   const named = words.map((word) => every(namePartsToFind(word)));
   const hits = hitsAmong(member, search, { match: [...within, ...named], words, most }).hits;
   if (hits.length < most) {
@@ -70,18 +72,18 @@ export function findFiles(member: Member, search: FileSearch): LookupData<'files
     hits.push(...(quick.isAll ? quick : look(false)).hits);
   }
   return {
-    hits: asFound(member, hits.slice(0, search.limit)),
+    hits: asFound(member, hits.slice(0, search.limit), zone),
     more: hits.length === most,
     unread: unreadIn(reach),
   };
 }
 
 /** The one file, for whoever may open it. */
-export function findFile(member: Member, fileId: string): FoundFile | undefined {
+export function findFile(member: Member, fileId: string, zone: string): FoundFile | undefined {
   const [place] = placesFor(member, [fileId]);
   const file = get<Row>(sql`select 0 as rowKey, id as fileId, name from files where id = ${fileId}`);
   if (!place || !file) return undefined;
-  const [found] = asFound(member, [{ file, place, matched: 'name', fromPicture: false, line: null }]);
+  const [found] = asFound(member, [{ file, place, matched: 'name', fromPicture: false, line: null }], zone);
   return found;
 }
 
@@ -89,7 +91,7 @@ const every = (parts: readonly string[]) =>
   `(${parts.map((part) => (part.startsWith('"') ? part : `"${part}"`)).join(' AND ')})`;
 
 /** So that the index leaves out most of what is not meant. */
-function marksOf({ organizationId }: Member, { sort, place, way, clientId, from, to }: FileSearch): string[] {
+function marksOf({ sort, place, way, clientId, from, to, zone }: Search): string[] {
   const marks = [
     sort && sortPart(sort),
     place && placePart(place),
@@ -97,7 +99,7 @@ function marksOf({ organizationId }: Member, { sort, place, way, clientId, from,
     clientId && clientPart(clientId),
   ].flatMap((part) => (part ? [`"${part}"`] : []));
   if (from || to) {
-    const times = timesBetween(from ?? EARLIEST, to ?? todayOf(organizationId));
+    const times = timesBetween(from ?? EARLIEST, to ?? todayIn(zone));
     marks.push(`(${times.map((time) => `"${timePart(time)}"`).join(' OR ')})`);
   }
   return marks;
@@ -129,11 +131,11 @@ type Looking = {
 /** `isAll`: there are no others, or enough. */
 function hitsAmong(
   member: Member,
-  search: FileSearch,
+  search: Search,
   { match, words, most, known, looks = Infinity }: Looking,
 ): { hits: Hit[]; isAll: boolean } {
   const hits: Hit[] = [];
-  const fits = fitting(member, search);
+  const fits = fitting(search);
   const typed = typedIn(search.words);
   let before = Number.MAX_SAFE_INTEGER;
   for (let look = 1; ; look += 1) {
@@ -165,8 +167,7 @@ function hitsAmong(
 }
 
 /** The index leaves some in that are not meant. */
-function fitting({ organizationId }: Member, { place, way, clientId, from, to }: FileSearch) {
-  const zone = timezoneOf(organizationId);
+function fitting({ place, way, clientId, from, to, zone }: Search) {
   return (one: FilePlace): boolean => {
     const day = from || to ? dayAt(Date.parse(one.at), zone) : '';
     return (
@@ -210,12 +211,11 @@ type Typed = ReadonlyMap<string, string>;
 const typedIn = (words: string): Typed =>
   new Map(partsOfWord(words.toLowerCase()).map((word) => [folded(word), word]));
 
-function asFound(member: Member, hits: readonly Hit[]): FoundFile[] {
+function asFound(member: Member, hits: readonly Hit[], zone: string): FoundFile[] {
   const told = toldOfPlaces(
     member,
     hits.map(({ place }) => place),
   );
-  const zone = timezoneOf(member.organizationId);
   const cut = (text: string | null | undefined, most: number) =>
     text?.slice(0, most).toWellFormed().trim() || null;
   return hits.map(({ file: { fileId, name }, place: { carrierId, place, way, at }, ...matched }) => {

@@ -13,14 +13,14 @@ import { type FoundFile, sortOf } from '../searching/parts.ts';
 type Found = LookupData<'files.search'>;
 
 /** Files of e-mails, of team chat and of the CRM. */
-export async function searchFiles(member: Member, search: FileSearch): Promise<Found> {
+export async function searchFiles(member: Member, search: FileSearch, zone: string): Promise<Found> {
   const { fileId, place, limit } = search;
   if (fileId !== undefined) {
-    const file = place === 'crm' ? await documentOf(member, fileId) : findFile(member, fileId);
+    const file = place === 'crm' ? await documentOf(member, fileId) : findFile(member, fileId, zone);
     return { hits: file ? [file] : [], more: false, unread: 0 };
   }
   const asked = inCrm(member, search);
-  const own = place === 'crm' ? { ...NOTHING, unread: 0 } : findFiles(member, search);
+  const own = place === 'crm' ? { ...NOTHING, unread: 0 } : findFiles(member, search, zone);
   const documents = await asked;
   const all = [...own.hits, ...documents.hits].toSorted(
     (one, other) =>
