@@ -116,7 +116,7 @@ function searchAs(person: TestPerson, whose: string): void {
     for (let round = 0; round < WARMING_UP + ROUNDS; round += 1) {
       const start = performance.now();
       const any = { from: null, to: null, place: null, sort: null, way: null, clientId: null };
-      found = findFiles(member, { ...any, words, limit: 5 }).hits.length;
+      found = findFiles(member, { ...any, words, limit: 5 }, 'UTC').hits.length;
       if (round >= WARMING_UP) times.push(performance.now() - start);
     }
     all.push(...times);
