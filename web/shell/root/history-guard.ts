@@ -5,7 +5,7 @@ import { useMe } from '#web/foundation/me.tsx';
 import { whenIdle } from '#web/foundation/when-idle.ts';
 
 /** Which organization an entry of the browser's history was shown in. */
-const shownIn = (): unknown => (history.state as { varnoOrg?: unknown } | null)?.varnoOrg;
+export const shownIn = (): unknown => (history.state as { varnoOrg?: unknown } | null)?.varnoOrg;
 
 /** Back and forward never lead into pages of an organization that the person has left for another one. */
 export function useOrgHistoryGuard(): void {

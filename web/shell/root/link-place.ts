@@ -1,6 +1,7 @@
 /** Links come from e-mails, other apps and colleagues, whichever organization is at work here by then. */
 import type { Me } from '#shared/records/me.ts';
 import { ORGANIZATION_IN_ADDRESS } from '#shared/vocabulary/paths.ts';
+import { shownIn } from './history-guard.ts';
 import { activateOrganization, readPlaceOf } from './queries.ts';
 
 /** For a page that has just begun. Where the link belongs to another organization of the person, another page begins there. */
@@ -10,7 +11,9 @@ export async function goWhereLinkLeads({ organization, organizations }: Me): Pro
   address.searchParams.delete(ORGANIZATION_IN_ADDRESS);
   // Its work is done: whoever copies the address passes on a place, and a later visit stays where the person is by then.
   if (named) history.replaceState(history.state, '', address);
-  if (organizations.length < 2 || !address.pathname.startsWith('/app')) return;
+  // Whoever goes back, or loads a page anew, follows no link: they stay in the organization in which they work by now.
+  const isSeen = shownIn() !== undefined;
+  if (isSeen || organizations.length < 2 || !address.pathname.startsWith('/app')) return;
   try {
     const organizationId = named ?? (await placeOf(address.pathname));
     const isElsewhere =

@@ -6,6 +6,7 @@ import type { Me } from '#shared/records/me.ts';
 import { callStore, NO_CALL } from '#web/foundation/call-state.ts';
 import { MeProvider } from '#web/foundation/me.tsx';
 import { useOrgHistoryGuard } from './history-guard.ts';
+import { goWhereLinkLeads } from './link-place.ts';
 import { NavigateRequestListener } from './navigate-request-listener.tsx';
 import { hearPressedNotifications, useNotificationOpen } from './notification-open.ts';
 
@@ -49,6 +50,16 @@ test('an entry of another organization leads to the start page, one without a na
   expect(location.pathname).toBe('/app/team');
   open(useOrgHistoryGuard, { varnoOrg: theirs });
   await waitFor(() => expect(location.pathname).toBe('/app'));
+});
+
+test.each([
+  ['a link is asked whose it is', null, 1],
+  ['going back to a page of the organization before leads to nobody there', { varnoOrg: theirs }, 0],
+])('%s', async (_, state, asked) => {
+  server.mockResolvedValue(Response.json({ organizationId: ours }));
+  history.replaceState(state, '', `/app/tickets/${crypto.randomUUID()}`);
+  await goWhereLinkLeads({ organization: { id: ours }, organizations: [{ id: ours }, { id: theirs }] } as Me);
+  expect(server).toHaveBeenCalledTimes(asked);
 });
 
 test.each([
