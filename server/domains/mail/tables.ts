@@ -254,4 +254,40 @@ export const mailTables = {
 
   'refused passwords': `
   alter table mailPasswords add column refusedAt text;    -- when its mail server refused it`,
+
+  'one e-mail in several mailboxes': `
+  create table placesAnew (                   -- where the e-mails that were taken in lie on their mail server
+    id integer primary key,
+    mailboxId text not null references mailboxes on delete cascade,
+    ticketMessageId text,                     -- which may have been erased, while the server is still to hear of it
+    folder text not null,                     -- inbox, sent, moved
+    uidValidity text,
+    uid integer,                              -- null: its Message-ID finds it
+    messageId text,
+    mark text,
+    at text not null,
+    unique (ticketMessageId, mailboxId)       -- one that went to several mailboxes lies in each
+  ) strict;
+  insert into placesAnew (id, mailboxId, ticketMessageId, folder, uidValidity, uid, messageId, mark, at)
+    select id, mailboxId, ticketMessageId, folder, uidValidity, uid, messageId, mark, at from serverMails;
+  create table workAnew (
+    id integer primary key,
+    mailboxId text not null references mailboxes on delete cascade,
+    action text not null,                     -- seen, move, trash, copy
+    mailId integer references placesAnew on delete cascade,
+    ticketId text,                            -- that was deleted: restoring it calls this off
+    email text,                               -- of which a copy goes to Sent, as JSON
+    tries integer not null default 0,
+    at text not null                          -- when it is its turn
+  ) strict;
+  insert into workAnew (id, mailboxId, action, mailId, ticketId, email, tries, at)
+    select id, mailboxId, action, mailId, ticketId, email, tries, at from serverWork;
+  drop table serverWork;
+  drop table serverMails;
+  alter table placesAnew rename to serverMails;
+  alter table workAnew rename to serverWork;
+  create index serverMailsByAge on serverMails (mailboxId, at);
+  create index dueServerWork on serverWork (mailboxId, at);
+  create unique index serverWorkOnce on serverWork (mailId, action);
+  create index serverWorkOfTicket on serverWork (ticketId) where ticketId is not null;`,
 };

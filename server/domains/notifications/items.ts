@@ -79,17 +79,17 @@ const howGiven = sql`(select detail ->> '$.how' from ticketEvents
       and at <= notifications.at order by at desc limit 1)`;
 
 /** Hundreds of new tickets do not push what somebody said out of it. */
-export const notificationsOf = (member: Member, which: Sql = sql`true`): NotificationItem[] => {
+export function notificationsOf(member: Member): NotificationItem[] {
   const latest = sql`select latest.id from notifications as latest
       where latest.membershipId = ${member.membershipId} order by latest.at desc limit ${MOST_LISTED}`;
   const isListed = sql`(notifications.id in (${latest})
       or (notifications.readAt is null and notifications.kind <> 'new_ticket'))`;
   return itemsWhere(
     member,
-    sql`${which} and ${isListed} and ${currentNews(member)} order by at desc limit ${MOST_LISTED * 2}`,
+    sql`${isListed} and ${currentNews(member)} order by at desc limit ${MOST_LISTED * 2}`,
     toldMessages,
   );
-};
+}
 
 /** Of those that the person has read, the latest stay in sight. */
 const MOST_READ_LISTED = 30;
@@ -222,7 +222,7 @@ export function settleAnsweredChat(ticketId: string): void {
 
 /** GET /notifications/:id/popup */
 export function popupCard(member: Member, id: string): PopupCard {
-  const [item] = notificationsOf(member, sql`notifications.id = ${id}`);
+  const [item] = itemsWhere(member, sql`notifications.id = ${id} and ${currentNews(member)}`, toldMessages);
   if (!item || !isPopupKind(item.kind)) throw notFound('This notification is not here any more.');
   const { kind, actor, givenBy, ticket, conversation, message } = item;
   const news = ticket && ticketNews(ticket.id);

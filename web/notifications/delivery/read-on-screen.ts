@@ -20,6 +20,7 @@ export function useReadOnScreen(): void {
   useEffect(() => {
     if (!isPlace) return undefined;
     let unread: NotificationItem[] = [];
+    let isHere = true;
     const markSeen = () => {
       const seen = isLookedAt() ? unread.filter((item) => isBefore(item, pathname, search)) : [];
       if (seen.length === 0) return;
@@ -27,7 +28,10 @@ export function useReadOnScreen(): void {
       markNewsRead({ ids: seen.map(({ id }) => id) }).catch(() => {});
     };
     const read = async () => {
-      unread = (await readNotifications()).filter((item) => !item.read);
+      const items = await readNotifications();
+      // They may have gone elsewhere meanwhile.
+      if (!isHere) return;
+      unread = items.filter((item) => !item.read);
       markSeen();
     };
     let timer: ReturnType<typeof setTimeout>;
@@ -43,8 +47,8 @@ export function useReadOnScreen(): void {
     ];
     document.addEventListener('scrollend', markSeen, true);
     return () => {
+      isHere = false;
       clearTimeout(timer);
-      unread = [];
       for (const stop of stops) stop();
       document.removeEventListener('scrollend', markSeen, true);
     };

@@ -16,6 +16,7 @@ import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { useSignatureWords } from '#web/mail/public/signature-words.ts';
 import { applyTicket } from '../queries.ts';
+import { useAnsweredMeanwhile } from '../reply/answered-meanwhile.tsx';
 import { ChangedMeanwhile, DraftFacts } from '../reply/draft-facts.tsx';
 import { dropDraft, saveDraft, sendDraft } from '../reply/queries.ts';
 import { ReplyCopies } from '../reply/reply-copies.tsx';
@@ -56,6 +57,7 @@ export function DraftCard({ ticket, draft, takesFocus }: DraftCardProps) {
   const [hasChosen, setChosen] = useState(takesFocus);
   const toast = useToast();
   const tellSent = useSentToast();
+  const meanwhile = useAnsweredMeanwhile(ticket, store, draft.updatedAt);
 
   const edit = () => {
     setChosen(true);
@@ -129,7 +131,8 @@ export function DraftCard({ ticket, draft, takesFocus }: DraftCardProps) {
     if (!canSend) return;
     const cc = copies.current?.finish();
     if (!isEmail) sending.mutate({ then });
-    else if (cc) sending.mutate({ then, sendAt, recipients: { to: recipients.to, cc } });
+    else if (cc)
+      meanwhile.unlessAnswered(() => sending.mutate({ then, sendAt, recipients: { to: recipients.to, cc } }));
   }
   return (
     <>
@@ -241,6 +244,7 @@ export function DraftCard({ ticket, draft, takesFocus }: DraftCardProps) {
           />
         </footer>
       </form>
+      {meanwhile.question}
       <SendLaterDialog
         open={isChoosingTime}
         title={translate('Send later')}

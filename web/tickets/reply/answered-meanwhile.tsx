@@ -1,33 +1,57 @@
-import { useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { useMe } from '#web/foundation/me.tsx';
+import { useStorePart } from '#web/foundation/store.ts';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { hasWords, type ReplyStore } from './unsent-reply.ts';
 
-/** The names of colleagues behind each of their answers, also of those that are just about to go. */
-const answersOfOthers = ({ messages, holds }: Ticket, ownId: string | undefined): string[] => [
-  ...messages.flatMap(({ kind, author }) =>
-    kind === 'out' && author && author.membershipId !== ownId ? [author.name] : [],
+/** The names of colleagues behind each of their answers, also of those that are just about to go. `until`: only those from before. */
+const answersOfOthers = (
+  { messages, holds }: Ticket,
+  ownId: string | undefined,
+  until?: string,
+): string[] => [
+  ...messages.flatMap(({ kind, author, at }) =>
+    kind === 'out' && author && author.membershipId !== ownId && (!until || at <= until) ? [author.name] : [],
   ),
-  ...holds.flatMap(({ mine, scheduled, by }) => (mine || scheduled ? [] : [by?.name ?? ''])),
+  ...holds.flatMap(({ mine, scheduled, by, at }) =>
+    mine || scheduled || (until && at > until) ? [] : [by?.name ?? ''],
+  ),
 ];
 
 /**
  * The customer should not get two answers because two people began one. Asks once before sending, when a colleague has answered since
- * the box was opened.
+ * the words were begun. `writtenAt`: they are the team's draft, from that time.
  */
-export function useAnsweredMeanwhile(ticket: Ticket) {
-  const answers = answersOfOthers(ticket, useMe().me.membership?.id);
-  const [known, setKnown] = useState(answers.length);
+export function useAnsweredMeanwhile(ticket: Ticket, store: ReplyStore, writtenAt?: string) {
+  const ownId = useMe().me.membership?.id;
+  const answers = answersOfOthers(ticket, ownId);
+  const count = answers.length;
+  const noted = useStorePart(store, ({ answersBefore }) => answersBefore);
+  const known = noted ?? answersOfOthers(ticket, ownId, writtenAt).length;
+  const note = () => store.set((reply) => ({ ...reply, answersBefore: count }));
   const [waiting, setWaiting] = useState<{ send: () => void; name: string } | null>(null);
   const close = () => {
-    setKnown(answers.length);
+    note();
     setWaiting(null);
   };
+
+  // Whoever comes back to words of theirs began them before what they find now.
+  const begin = useEffectEvent(() => {
+    if (!writtenAt && (noted === null || !hasWords(store.get()))) note();
+  });
+  useEffect(() => begin(), []);
+  // A colleague took theirs back, and may send another one.
+  const lower = useEffectEvent(() => {
+    if (noted !== null && count < noted) note();
+  });
+  useEffect(() => lower(), [count]);
+
   return {
     /** Sends at once, or once the person wants it all the same. */
     unlessAnswered: (send: () => void) => {
-      if (answers.length > known) setWaiting({ send, name: answers.at(-1) ?? '' });
+      if (count > known) setWaiting({ send, name: answers.at(-1) ?? '' });
       else send();
     },
     question: (

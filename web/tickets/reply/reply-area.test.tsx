@@ -521,17 +521,49 @@ test('a draft that appears leaves room for what somebody has begun, and for noth
 });
 
 test('whoever sends after a colleague has answered is asked once, and keeps their words', async () => {
-  const { change } = show();
+  const before = show();
   press('Reply to Helen by email');
   type('At ten.');
-  change({ holds: [{ id: 'h', mine: false, scheduled: false, by: { name: 'Ben' } } as TicketHold] });
+  // They look up something else, and come back.
+  before.end();
+  const onItsWay = { id: 'h', mine: false, scheduled: false, by: { name: 'Ben' } } as TicketHold;
+  const { change } = show({ holds: [onItsWay] });
   press('Send email');
   expect(screen.getByRole('dialog', { name: 'Ben has answered meanwhile' })).toBeTruthy();
   fireEvent.click(screen.getAllByRole('button', { name: 'Cancel' }).at(-1) as Element);
   expect([sent, box()?.value]).toEqual([[], 'At ten.']);
   // The same answer, which has gone by now.
   const ben = { author: { membershipId: 'ben', name: 'Ben' }, from: { name: null, email: null } };
-  change({ messages: [{ id: 'm', kind: 'out', ...ben, text: 'At nine.' } as unknown as TicketMessage] });
+  change({
+    holds: [],
+    messages: [{ id: 'm', kind: 'out', ...ben, text: 'At nine.' } as unknown as TicketMessage],
+  });
   press('Send email');
   await waitFor(() => expect(sent).toMatchObject([{ text: 'At ten.' }]));
+});
+
+test('whoever sends the team’s draft after a colleague has answered is asked once', async () => {
+  const ben = { kind: 'out', author: { membershipId: 'ben', name: 'Ben' }, from: {}, text: 'At nine.' };
+  const answeredAt = (id: string, ms: number) =>
+    ({
+      ...ben,
+      id,
+      at: new Date(Date.parse(draft.updatedAt) + ms).toISOString(),
+    }) as unknown as TicketMessage;
+  const asked = () => screen.queryByRole('dialog', { name: 'Ben has answered meanwhile' });
+  const posts: string[] = [];
+  answer = async () => sends({ draft });
+  const { change } = show({ id: 't4', draft, messages: [answeredAt('m1', -1000)] });
+  const ask = globalThis.fetch;
+  vi.stubGlobal('fetch', async (path: string, request: RequestInit) => {
+    if (request.method === 'POST') posts.push(path);
+    return await ask(path, request);
+  });
+  change({ messages: [answeredAt('m1', -1000), answeredAt('m2', 1000)] });
+  press('Send email');
+  expect(asked()).toBeTruthy();
+  expect(posts).toEqual([]);
+  press('Send mine too');
+  await waitFor(() => expect(posts).toEqual(['/api/v1/tickets/t4/draft/send']));
+  expect(asked()).toBeNull();
 });

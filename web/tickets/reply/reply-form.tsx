@@ -105,7 +105,7 @@ export function ReplyForm({
   const [marksDone, setMarksDone] = useState(false);
   const whenDone = useId();
 
-  const meanwhile = useAnsweredMeanwhile(ticket);
+  const meanwhile = useAnsweredMeanwhile(ticket, store);
   const tellSent = useSentToast(useUndoSend(id));
   const saving = useSaveDraft(ticket, store, uploads);
   const sending = useSending(

@@ -24,6 +24,8 @@ export type UnsentReply = {
   attempt: { clientKey: string } | null;
   /** The keys of attempts in other words whose answers never came: the next one takes their place. */
   earlierKeys: readonly string[];
+  /** How many answers of colleagues the ticket had when the words were begun; null where nobody has counted. */
+  answersBefore: number | null;
 };
 
 const NOTHING: UnsentReply = {
@@ -34,6 +36,7 @@ const NOTHING: UnsentReply = {
   basis: null,
   attempt: null,
   earlierKeys: [],
+  answersBefore: null,
 };
 
 export type ReplyStore = Store<UnsentReply>;

@@ -74,10 +74,10 @@ export type WhoseChoice = (typeof WHOSE_CHOICES)[number];
 /** How long a deleted ticket can be restored. */
 export const DELETED_DAYS = 30;
 
-/** The most characters of what people type about a ticket. */
 /** So many are changed in one request, or looked at by the assistant together. */
 export const TICKETS_AT_ONCE = 200;
 
+/** The most characters of what people type about a ticket. */
 export const TICKET_LIMITS = { subject: 300, details: 20_000, reply: 50_000, search: 120 } as const;
 
 type HeldTicket<Assignee> = {

@@ -26,9 +26,12 @@ export function keepServerMail(
   return row.id;
 }
 
-/** Part of a write. */
+/** Part of a write. It lies in one place of its mailbox; one that went to several mailboxes lies in each. */
 export function linkServerMail(id: number, ticketMessageId: string): void {
-  run(sql`delete from serverMails where ticketMessageId = ${ticketMessageId} and id <> ${id}`);
+  run(
+    sql`delete from serverMails where ticketMessageId = ${ticketMessageId} and id <> ${id}
+          and mailboxId = (select mailboxId from serverMails where id = ${id})`,
+  );
   update('serverMails', { ticketMessageId }, sql`id = ${id}`);
 }
 

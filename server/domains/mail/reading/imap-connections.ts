@@ -170,14 +170,17 @@ async function readWhileConnected(
   }
 }
 
+/** A single e-mail that could not be saved keeps no others back. */
+const canBeRead = (lastError: string | null) => lastError === null || lastError === 'ingest_failed';
+
 function noteState({ id, organizationId }: Receiver, lastError: string | null): void {
-  const lastCheckedAt = lastError === null || lastError === 'ingest_failed' ? now() : undefined;
+  const lastCheckedAt = canBeRead(lastError) ? now() : undefined;
   // It may have been paused meanwhile.
   const mailbox = sql`id = ${id} and status in ('working', 'failing')`;
   const before = get<{ lastError: string | null }>(sql`select lastError from mailboxes where ${mailbox}`);
   write(() => {
     update('mailboxes', { status: lastError ? 'failing' : 'working', lastError, lastCheckedAt }, mailbox);
     if (before && before.lastError !== lastError) emit({ organizationId }, { type: 'settings' });
-    if (before?.lastError === null && lastError) tellOfTrouble(id);
+    if (before && canBeRead(before.lastError) && !canBeRead(lastError)) tellOfTrouble(id);
   });
 }

@@ -12,6 +12,7 @@ import { newMessageId } from '#server/domains/mail/public/send-email.ts';
 import { settingsOf } from '#server/domains/settings/public/vavado-settings.ts';
 import { attachmentsFrom } from '../messages/attachments.ts';
 import { addMessage } from '../messages/messages.ts';
+import { recordDelivery } from './deliveries.ts';
 import { deliver } from './delivering.ts';
 import { finishDraft } from './drafts.ts';
 import type { HoldRow } from './hold-row.ts';
@@ -36,9 +37,9 @@ export const holdIsDue = dueJob('send-reply', ({ id }: { id: string }) => {
 export function endLostHolds(which: Sql): void {
   const holds = all<HoldRow>(sql`select * from ticketHolds where messageId is null and ${which}`);
   for (const hold of holds) {
-    if (!whyNotTheirs(hold.ticketId, hold.authorId)) continue;
-    const messageId = letGo(hold);
-    whenWritten(() => void deliver(messageId).catch(console.error));
+    const deliveryError = whyNotTheirs(hold.ticketId, hold.authorId);
+    // At once: whoever may write again a moment later does not find that it has gone before its time.
+    if (deliveryError) recordDelivery(letGo(hold), { delivery: 'failed', deliveryError });
   }
 }
 
