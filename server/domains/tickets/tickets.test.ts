@@ -205,6 +205,10 @@ test('tickets are found by any part of their subject and customer, and by their 
     ['%', [3]],
     ['"off" OR', [3]],
     ['valve', []],
+    ['valve drips', []],
+    ['Ashworth valve', [3]],
+    ['#3 drips', [3]],
+    ['lang valve', []],
     ['eizu\0ng', [1]],
     ['Ashworth', [3]],
   ];

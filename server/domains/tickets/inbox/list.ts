@@ -8,7 +8,7 @@ import type { TicketListQuery } from '#shared/rules/tickets.ts';
 import { visibleTickets } from '../public/access.ts';
 import { waitingDrafts } from '../replies/drafts.ts';
 import { asHead, type HeadRow, headColumns, headJoins } from '../ticket/head.ts';
-import { ticketsFound } from './search.ts';
+import { ticketsFound, ticketsNamed } from './search.ts';
 
 type Row = HeadRow & {
   rowKey: number;
@@ -32,7 +32,7 @@ export function listTickets(member: Member, query: TicketListQuery): TicketListP
     category: category && sql`categoryId = ${category}`,
     mailbox: mailbox && sql`mailboxId = ${mailbox}`,
     clientId: clientId && sql`clientId = ${clientId.toLowerCase()}`,
-    q: q && ticketsFound(q, match === 'words'),
+    q: q && (match ? ticketsFound(q, true) : ticketsNamed(q)),
     cursor: at && sql`(lastMessageAt, tickets.rowKey) < (${at}, ${Number(rowKey)})`,
   };
   const conditions = [visibleTickets(member), ...Object.values(filters).flatMap((filter) => filter || [])];

@@ -20,6 +20,17 @@ export function ticketsFound(search: string, inMessages = false): Sql {
   );
 }
 
+/**
+ * The same for somebody who looks for a subject, a person or a number: one of their words has to stand there, and beside it the others may
+ * stand in messages.
+ */
+export function ticketsNamed(search: string): Sql {
+  const words = wordsOf(search);
+  if (words.length < 2) return ticketsFound(search);
+  const anyName = words.flatMap((word) => [named(word), ...numbered(word)]);
+  return sql`${ticketsFound(search, true)} and (${joinSql(anyName, ' or ')})`;
+}
+
 /** A condition on `ticketMessages` joined with `tickets`: each word is the message's own, or finds its ticket. */
 export function messagesFound(search: string): Sql {
   return everyOne(

@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { fromNow } from '#server/core/clock.ts';
-import { all, sql, write } from '#server/core/database.ts';
+import { all, sql, update, write } from '#server/core/database.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { rememberEmail } from '#server/domains/mail/public/emails.ts';
-import { makeMailbox, rawMail, receive } from '#server/domains/mail/public/testing.ts';
+import { findMail, makeMailbox, rawMail, receive } from '#server/domains/mail/public/testing.ts';
 import type { Ticket, TicketListItem } from '#shared/records/tickets.ts';
 import { splitQuoted } from '#shared/vocabulary/quoted-text.ts';
 import { makeTicket } from '../public/testing.ts';
@@ -483,4 +483,25 @@ test('an e-mail to two of our addresses is one ticket, and so is what answers it
   expect(await ticketsNow()).toHaveLength(3);
   const { body } = await ben.ask<{ data: TicketListItem[] }>('GET', '/tickets?view=all');
   expect(body.data).toHaveLength(2);
+});
+
+test('an e-mail to two of our addresses goes from both mail servers when its ticket is deleted', async () => {
+  const { ann, mailbox, newest } = makeCompany();
+  const { organizationId } = mailbox;
+  const address = `sales-${randomUUID()}@test.example`;
+  const sales = { id: makeMailbox(organizationId, undefined, { address }), organizationId, address };
+  const housekeeping = JSON.stringify({ afterIntake: 'seen', serverDelete: 'trash' });
+  const imap = JSON.stringify({ host: '127.0.0.1', port: 143, secure: false, username: 'service' });
+  write(() =>
+    update('mailboxes', { housekeeping, imap, inbound: 'imap' }, sql`organizationId = ${organizationId}`),
+  );
+  const mail = rawMail({ Subject: 'An offer' });
+  for (const one of [mailbox, sales]) await findMail(one, mail, {});
+  await ann.ask('DELETE', `/tickets/${(await newest()).id}`);
+  const work = all(
+    sql`select action, address from serverWork join mailboxes on mailboxes.id = mailboxId
+        where organizationId = ${organizationId} order by action, address`,
+  );
+  const both = [mailbox.address, address].toSorted();
+  expect(work).toEqual(['seen', 'trash'].flatMap((action) => both.map((one) => ({ action, address: one }))));
 });
