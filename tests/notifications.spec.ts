@@ -2,6 +2,7 @@
 import type { Page } from '@playwright/test';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
+import type { NotificationItem } from '#shared/records/notifications.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { loseAnswers } from './support/lose-answers.ts';
 import { type Colleague, expect, test } from './support/test.ts';
@@ -118,4 +119,34 @@ test('what somebody chose holds, also when they choose quickly', async ({ team }
   await expect(page.getByText(/^Notifications paused until /)).toBeVisible();
   await page.getByRole('button', { name: 'Resume now' }).click();
   await expect.poll(saved).toMatchObject({ pausedUntil: null });
+});
+
+test('replies in the thread that somebody reads are no news to them, nor is the answer to the request before them', async ({
+  team,
+}) => {
+  const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
+  const vans = makeConversation([ann, ben], { name: 'vans' });
+  const news = async () => {
+    const answer = await ann.api.get('/api/v1/notifications');
+    const { data } = (await answer.json()) as { data: NotificationItem[] };
+    return data.map(({ kind, read }) => [kind, read]);
+  };
+  const idOf = async (answer: ReturnType<typeof post>) =>
+    ((await (await answer).json()) as { id: string }).id;
+  const root = await idOf(post(ann, vans, 'Who has the keys?'));
+  await ann.page.goto(`/app/chat/${vans}?thread=${root}`);
+  await expect(ann.page.getByRole('textbox', { name: /repl/i })).toBeVisible();
+  await post(ben, vans, 'I have them', { parentId: root });
+  await expect.poll(news).toEqual([['thread_reply', true]]);
+
+  const values = { dates: { from: '2026-11-03', to: '2026-11-05' } };
+  const approval = { type: 'leave', title: 'Time off', values, approverIds: [ben.membershipId] };
+  const data = { approval, clientKey: crypto.randomUUID() };
+  const asked = await idOf(ann.api.post(`/api/v1/chat/conversations/${vans}/messages`, { data }));
+  const body = { data: { version: 1, action: 'approve' } };
+  expect((await ben.api.post(`/api/v1/chat/messages/${asked}/approval/decide`, body)).ok()).toBe(true);
+  await expect.poll(news).toEqual([
+    ['approval_update', true],
+    ['thread_reply', true],
+  ]);
 });
