@@ -18,6 +18,7 @@ const unsent = (text: string, more: Partial<UnsentReply> = {}): UnsentReply => (
   basis: null,
   attempt: null,
   earlierKeys: [],
+  answersBefore: null,
   ...more,
 });
 
