@@ -43,10 +43,10 @@ export function useAnsweredMeanwhile(ticket: Ticket, store: ReplyStore, writtenA
   });
   useEffect(() => begin(), []);
   // A colleague took theirs back, and may send another one.
-  const lower = useEffectEvent(() => {
-    if (noted !== null && count < noted) note();
+  const lower = useEffectEvent((left: number) => {
+    if (noted !== null && left < noted) note();
   });
-  useEffect(() => lower(), [count]);
+  useEffect(() => lower(count), [count]);
 
   return {
     /** Sends at once, or once the person wants it all the same. */
