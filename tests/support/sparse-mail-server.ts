@@ -13,6 +13,7 @@ export async function startSparseMailServer(realPort: number) {
   const port = await freePort();
   const sockets = new Set<Socket>();
   let signIns = 0;
+  let closed: string | undefined;
   const server = createServer((client) => {
     const real = connect(realPort, '127.0.0.1');
     for (const [socket, other] of [
@@ -29,7 +30,9 @@ export async function startSparseMailServer(realPort: number) {
       if (/^(LOGIN|AUTHENTICATE)$/i.test(command)) signIns += 1;
       if (/^(SELECT|EXAMINE)$/i.test(command)) isReadOnly = /^EXAMINE$/i.test(command);
       const isRefused =
-        (/^APPEND$/i.test(command) && isReadOnly) || /^\S+ UID SEARCH .*HEADER message-id/i.test(line);
+        (/^APPEND$/i.test(command) && isReadOnly) ||
+        /^\S+ UID SEARCH .*HEADER message-id/i.test(line) ||
+        (/^EXAMINE$/i.test(command) && closed !== undefined && line.includes(closed));
       if (isRefused) client.write(`${tag} NO Not here\r\n`);
       else real.write(`${line}\r\n`, 'utf8');
     });
@@ -43,6 +46,10 @@ export async function startSparseMailServer(realPort: number) {
   return {
     port,
     signIns: () => signIns,
+    /** From now on, nobody may look into the folder. */
+    closeFolder: (name: string) => {
+      closed = name;
+    },
     close: () => {
       for (const socket of sockets) socket.destroy();
       server.close();

@@ -24,8 +24,16 @@ const AUTOMATIC_SUBJECT = new RegExp(
   'iu',
 );
 
+/** How mail programs begin the subject of what they pass on. */
+const PASSED_ON = /^\s*(?:fwd?|wg|tr|rv|enc|i|inoltro|doorst|vb|vs|pd|vl|ilt|转发|轉寄|転送|전달)\s?[:：]/iu;
+
+/** By a rule of somebody's mailbox: what others write to them is theirs, whoever sends it on. */
+const isPassedOn = (headers: Headers): boolean =>
+  headers.has('x-ms-exchange-inbox-rules-loop') && PASSED_ON.test(textOf(headers, 'subject'));
+
 /** An answer that nobody typed, such as from someone on holiday, or a mail program's word that ours was opened. */
 export function isAutomaticAnswer(headers: Headers): boolean {
+  if (isPassedOn(headers)) return false;
   const submitted = textOf(headers, 'auto-submitted');
   const type = headers.get('content-type') as StructuredHeader | undefined;
   return (
@@ -35,7 +43,7 @@ export function isAutomaticAnswer(headers: Headers): boolean {
     headers.has('x-autoreply') ||
     headers.has('x-autorespond') ||
     textOf(headers, 'x-apple-action') === 'vacation' ||
-    // A rule that only passes on what somebody wrote says so.
+    // A rule that redirects leaves the e-mail as it was, and says so.
     (headers.has('x-ms-exchange-inbox-rules-loop') && !headers.has('resent-from')) ||
     (headers.has('x-auto-response-suppress') && AUTOMATIC_SUBJECT.test(textOf(headers, 'subject'))) ||
     type?.params?.['report-type']?.toLowerCase() === 'disposition-notification'
@@ -43,7 +51,7 @@ export function isAutomaticAnswer(headers: Headers): boolean {
 }
 
 export function isAutomatic(headers: Headers, { email, replyTo }: Sender, ownAddress: string): boolean {
-  const submitted = textOf(headers, 'auto-submitted');
+  const submitted = isPassedOn(headers) ? '' : textOf(headers, 'auto-submitted');
   if (isAutomaticAnswer(headers) || (submitted !== '' && !submitted.startsWith('no'))) return true;
   if (!comesOverOwnList(headers, ownAddress)) {
     const isToMany = ['bulk', 'junk', 'list'].includes(textOf(headers, 'precedence'));

@@ -14,11 +14,19 @@ export function sentFolder(client: ImapFlow, mailbox: Receiver) {
   const waiting = sql`mailboxId = ${mailbox.id} and folder = 'sent'`;
   let path: string | undefined;
   let readTo: string | undefined;
+  let isClosed = false;
 
-  async function lookInto(work: (path: string) => Promise<void>): Promise<void> {
-    if (path === undefined) return;
-    await client.mailboxOpen(path, { readOnly: true });
-    await work(path);
+  async function lookInto(work: () => Promise<void>): Promise<void> {
+    if (path === undefined || isClosed) return;
+    try {
+      await client.mailboxOpen(path, { readOnly: true });
+    } catch (error) {
+      if (!client.usable) throw error;
+      // Its owner may have shared the inbox alone. What customers write comes in all the same.
+      console.warn(`The sent e-mails of ${mailbox.address} cannot be read.`);
+      isClosed = true;
+    }
+    if (!isClosed) await work();
     await client.mailboxOpen('INBOX', { readOnly: true });
   }
 

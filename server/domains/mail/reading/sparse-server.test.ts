@@ -135,3 +135,19 @@ test('a refused password is tried again once an hour, and a new one at once', { 
   const [mailbox] = (await ann.ask<{ data: Mailbox[] }>('GET', '/mailboxes')).body.data;
   expect(mailbox).toMatchObject({ status: 'working', lastError: null });
 });
+
+test('mail comes in where the folder of sent e-mails stays closed', { timeout: 30_000 }, async ({ skip }) => {
+  skip(Boolean(obstacle), obstacle);
+  const warned = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const { id, connect, deliver, tickets } = company('closed');
+  connect(real.password);
+  const phone = await openImap(id);
+  await phone.mailboxCreate('Sent');
+  phone.close();
+  sparse.closeFolder('Sent');
+  await checkNow(id);
+  deliver('First');
+  await checkNow(id);
+  expect((await tickets()).map(({ subject }) => subject)).toEqual(['First']);
+  expect(warned).toHaveBeenCalledOnce();
+});

@@ -154,6 +154,17 @@ test.each<Writing>([
     'needs_reply',
     ['reopened'],
   ],
+  [
+    'is done, over a rule that forwards it',
+    (id) => changeTicket(id, { status: 'done' }),
+    {
+      'X-MS-Exchange-Inbox-Rules-Loop': 'old@mail.example',
+      'Auto-Submitted': 'auto-generated',
+      Subject: 'WG: Tap',
+    },
+    'needs_reply',
+    ['reopened'],
+  ],
 ])('the customer writes on a ticket that %s', async (_, change, headers, status, happened) => {
   const company = makeCompany();
   const { ticketId } = makeAnswered(company);
