@@ -97,9 +97,7 @@ export function alreadyDoneText({
     if (n === 1) return translate('The one matching ticket is done, and was left alone.');
     return leftDone === n
       ? translate('All {n} matching tickets are done, and were left alone.', { n })
-      : translate('{n} matching tickets are done, and were left alone. The others have that already.', {
-          n: leftDone,
-        });
+      : translate('The matching tickets are done, and were left alone, or have that already.');
   }
   if (n === 1) {
     return steps.length === 1

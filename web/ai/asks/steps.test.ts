@@ -33,6 +33,7 @@ test('steps in words', () => {
     bulkActionPhrase(askStep('reply'), 5),
     alreadyDoneText({ already: 4, leftDone: 0, steps: [done, billing] }),
     alreadyDoneText({ already: 1, leftDone: 1, steps: [toBen] }),
+    alreadyDoneText({ already: 2, leftDone: 1, steps: [toBen] }),
   ]).toEqual([
     'Mark 3 tickets done and file them under Billing',
     'Gave 1 ticket to Ben and marked it done',
@@ -43,6 +44,7 @@ test('steps in words', () => {
     'Write 5 reply drafts',
     'All 4 matching tickets already have these changes. Nothing to change.',
     'The one matching ticket is done, and was left alone.',
+    'The matching tickets are done, and were left alone, or have that already.',
   ]);
 });
 

@@ -118,8 +118,15 @@ export function useTellUndone(): (action: Pick<SibboAction, 'id' | 'result'>) =>
   const toast = useToast();
   return ({ id, result }) => {
     const left = result?.leftAlone?.find(({ number }) => number === null);
+    const isKept = result?.keptAsDraft;
     if (left) toast(translateSaid(left.reason), 'error', undefined, id);
-    else toast(translate('Undone'), 'ok', undefined, id);
+    else
+      toast(
+        isKept ? translate('Not sent. It is in Inbox, Drafts.') : translate('Undone'),
+        'ok',
+        undefined,
+        id,
+      );
   };
 }
 

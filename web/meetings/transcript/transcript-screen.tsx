@@ -26,7 +26,7 @@ import { Loading } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { scrollerOf, useInSight } from '#web/foundation/ui/use-in-sight.ts';
 import { translate } from '#web/foundation/words.ts';
-import { meetingTranscriptQuery } from '../queries.ts';
+import { meetingLiveQuery, meetingTranscriptQuery } from '../queries.ts';
 import { type Gap, kindsByLine, type Line, type Row, transcriptRows } from './rows.ts';
 import { asSearched, folded, linesWith, markedPieces, matchesIn, wholeText } from './search.ts';
 import style from './transcript.module.css';
@@ -37,32 +37,40 @@ type ReaderProps = {
   onBack: () => void;
 };
 
+type BackProps = Pick<ReaderProps, 'onBack'> & {
+  /** Some meetings have none, and are read all the same. */
+  hasSummary: boolean;
+};
+
 /** All that Sibbo heard in a meeting. */
 export function TranscriptScreen({ meetingId, at, onBack }: ReaderProps & { meetingId: string }) {
   const { data: view, error } = useQuery(meetingTranscriptQuery(meetingId));
-  if (view) return <TranscriptReader view={view} at={at} onBack={onBack} />;
+  // The screen before has asked for it.
+  const { data: record } = useQuery({ ...meetingLiveQuery(meetingId), enabled: false });
+  const back = { onBack, hasSummary: Boolean(record?.summary) };
+  if (view) return <TranscriptReader view={view} at={at} {...back} />;
   return (
     <div className={style.transcript}>
-      <BackButton onBack={onBack} />
+      <BackButton {...back} />
       {error ? <ErrorNotice error={error} /> : <Loading />}
     </div>
   );
 }
 
-const BackButton = ({ onBack }: Pick<ReaderProps, 'onBack'>) => (
+const BackButton = ({ onBack, hasSummary }: BackProps) => (
   <div className={style.back}>
     <Button variant="ghost" size="sm" icon={<ArrowLeft className="icon-flip" />} onClick={onBack}>
-      {translate('Back to the summary')}
+      {hasSummary ? translate('Back to the summary') : translate('Back')}
     </Button>
   </div>
 );
 
-export function TranscriptReader({ view, at, onBack }: ReaderProps & { view: TranscriptView }) {
+function TranscriptReader({ view, at, ...back }: BackProps & { view: TranscriptView; at: number | null }) {
   const { meeting, deletedAt, sample, lines } = view;
   const { wholeDay, longDate } = clockIn(meeting.timeZone ?? '');
   return (
     <div className={style.transcript}>
-      <BackButton onBack={onBack} />
+      <BackButton {...back} />
       <p className={style.day}>{wholeDay(meeting.startedAt)}</p>
       {sample && (
         <p>
