@@ -118,15 +118,9 @@ export function useTellUndone(): (action: Pick<SibboAction, 'id' | 'result'>) =>
   const toast = useToast();
   return ({ id, result }) => {
     const left = result?.leftAlone?.find(({ number }) => number === null);
-    const isKept = result?.keptAsDraft;
+    const undone = result?.keptAsDraft ? translate('Not sent. It is in Inbox, Drafts.') : translate('Undone');
     if (left) toast(translateSaid(left.reason), 'error', undefined, id);
-    else
-      toast(
-        isKept ? translate('Not sent. It is in Inbox, Drafts.') : translate('Undone'),
-        'ok',
-        undefined,
-        id,
-      );
+    else toast(undone, 'ok', undefined, id);
   };
 }
 
