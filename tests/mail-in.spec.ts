@@ -26,7 +26,7 @@ test('an e-mail that comes in is there without a reload, and its sender learns n
   expect(answer.status()).toBe(204);
   await page.getByRole('button', { name: 'Show the 1 not given to anyone' }).click();
   await page.getByRole('link', { name: /No hot water/ }).click();
-  await expect(page.getByText('Could someone come today?')).toBeVisible();
+  await expect(page.locator('#main').getByText('Could someone come today?')).toBeVisible();
   await expect(page.getByText(/^Pictures from the internet are hidden/)).toBeVisible();
   await expectAccessible(page);
   expect(elsewhere).toEqual([]);

@@ -42,6 +42,7 @@ test('the box opens in view with its buttons, and stays where it is while a coll
   await expect(button(page, 'Send email')).toBeInViewport({ ratio: 1 });
 
   await button(page, 'Send email').click();
+  await button(page, 'Send mine too').click();
   const own = page
     .getByRole('region', { name: 'Reply waiting to be sent' })
     .filter({ hasText: 'We come at ten.' });

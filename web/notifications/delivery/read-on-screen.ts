@@ -35,11 +35,13 @@ export function useReadOnScreen(): void {
       markSeen();
     };
     let timer: ReturnType<typeof setTimeout>;
-    const readSoon = () => {
+    const readIn = (ms: number) => {
       clearTimeout(timer);
-      timer = setTimeout(() => void read().catch(() => {}), DRAWN_MS);
+      timer = setTimeout(() => void read().catch(() => {}), ms);
     };
-    readSoon();
+    const readSoon = () => readIn(DRAWN_MS);
+    // Whoever opens a ticket or a thread has no more use for its card; messages first have to be drawn.
+    readIn(pathname.startsWith('/app/tickets/') || search.includes('thread=') ? 0 : DRAWN_MS);
     const stops = [
       whenLookedAt(readSoon),
       // Also what comes while they look.
