@@ -1,5 +1,6 @@
 /** A room of a LiveKit server. Its library is large and comes only where the settings name such a server. */
 import {
+  ConnectionQuality,
   ConnectionState,
   DisconnectReason,
   type LocalTrackPublication,
@@ -103,8 +104,13 @@ export async function joinLiveKitRoom(
 
   return {
     people: () => [self, ...room.remoteParticipants.values()].map(personOf),
-    hears: (identity) =>
-      room.remoteParticipants.has(identity) ? room.state === ConnectionState.Connected : null,
+    hears: (identity) => {
+      const person = room.remoteParticipants.get(identity);
+      if (!person) return null;
+      // Whose own line breaks stays in the room for a while.
+      const isCutOff = person.connectionQuality === ConnectionQuality.Lost;
+      return room.state === ConnectionState.Connected && !isCutOff;
+    },
     publish: async (source, media, how) => {
       await unpublish(source);
       await self.publishTrack(media, { source: SOURCES[source], ...optionsFor(source, how) });

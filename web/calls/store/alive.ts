@@ -50,18 +50,34 @@ export function stopKeepingAlive(): void {
   beating = undefined;
 }
 
-/** What the server knows of the current call, or null when it does not say so soon. */
-export async function askSoon(callId: string): Promise<Call | null> {
-  const late = new Promise<null>((resolve) => setTimeout(resolve, ANSWER_WITHIN_MS, null));
-  return await Promise.race([readOwnCall(placeOf(callId)).catch(() => null), late]);
+/** `late` where no answer comes soon. On a dead line a question waits, and may be answered once that is back. */
+async function soon<Answer>(answer: Promise<Answer>, late: Answer): Promise<Answer> {
+  const { promise, resolve } = Promise.withResolvers<Answer>();
+  const timer = setTimeout(resolve, ANSWER_WITHIN_MS, late);
+  try {
+    return await Promise.race([answer, promise]);
+  } finally {
+    clearTimeout(timer);
+  }
 }
+
+/** What the server knows of the current call, or null when it does not say so soon. */
+export const askSoon = (callId: string): Promise<Call | null> =>
+  soon(
+    readOwnCall(placeOf(callId)).catch(() => null),
+    null,
+  );
 
 /**
  * Waits for as long as the server cannot be reached, which the room outlasts by itself. Answers whether it had to. `isWanted`
  * says whether anybody still waits for it.
  */
 export async function waitForLine(callId: string, isWanted: () => boolean): Promise<boolean> {
-  const isReached = () => readOwnCall(placeOf(callId)).then(() => true, wasRefused);
+  const isReached = () =>
+    soon(
+      readOwnCall(placeOf(callId)).then(() => true, wasRefused),
+      false,
+    );
   for (let hadToWait = false; ; hadToWait = true) {
     if ((await isReached()) || !isWanted()) return hadToWait;
     await untilNextTry(0);

@@ -171,32 +171,42 @@ test('a lost connection ends the call, unless the server knows better', async ()
   expect([before > 2, left() - before]).toEqual([true, 1]);
 });
 
-test('whoever is without a line for half a minute stays in the call', async () => {
-  let packets = 0;
-  let isBroken = false;
-  line.read = () => {
-    if (!isBroken) packets += 9;
-    return { micOn: true, sent: packets, others: 1, received: packets };
-  };
-  await accept('first');
-  await vi.advanceTimersByTimeAsync(10_000);
-  isBroken = server.isDown = true;
-  await vi.advanceTimersByTimeAsync(30_000);
-  expect(callStore.get().sound?.stage).toBe('reconnecting');
-  isBroken = server.isDown = false;
-  await vi.advanceTimersByTimeAsync(10_000);
-  expect(callStore.get()).toMatchObject({ phase: 'live', sound: null });
-  expect(media).toHaveLength(1);
+test.each(['fails', 'waits for the line'])(
+  'whoever is without a line for half a minute stays in the call, where each question %s',
+  async (how) => {
+    let packets = 0;
+    let isBroken = false;
+    line.read = () => {
+      if (!isBroken) packets += 9;
+      return { micOn: true, sent: packets, others: 1, received: packets };
+    };
+    await accept('first');
+    await vi.advanceTimersByTimeAsync(10_000);
+    isBroken = true;
+    server.isDown = how === 'fails';
+    const back = Promise.withResolvers<void>();
+    vi.stubGlobal('fetch', async (...request: Parameters<typeof answer>) => {
+      if (!server.isDown) await back.promise;
+      return answer(...request);
+    });
+    await vi.advanceTimersByTimeAsync(30_000);
+    expect(callStore.get().sound?.stage).toBe('reconnecting');
+    isBroken = server.isDown = false;
+    back.resolve();
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(callStore.get()).toMatchObject({ phase: 'live', sound: null });
+    expect(media).toHaveLength(1);
 
-  // The line is there, and nothing passes all the same: a new connection helps.
-  isBroken = true;
-  await vi.advanceTimersByTimeAsync(10_000);
-  expect(media.map(({ isClosed }) => isClosed)).toEqual([true, false]);
-  // Then the others leave, and nobody is left to be heard.
-  line.read = () => ({ micOn: true, sent: null, others: 0, received: null });
-  await vi.advanceTimersByTimeAsync(10_000);
-  expect(callStore.get().sound).toBeNull();
-});
+    // The line is there, and nothing passes all the same: a new connection helps.
+    isBroken = true;
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(media.map(({ isClosed }) => isClosed)).toEqual([true, false]);
+    // Then the others leave, and nobody is left to be heard.
+    line.read = () => ({ micOn: true, sent: null, others: 0, received: null });
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(callStore.get().sound).toBeNull();
+  },
+);
 
 test('one press leads back to a call that broke off, as muted as before, for as long as it lasts', async () => {
   await accept('first');
@@ -215,6 +225,11 @@ test('one press leads back to a call that broke off, as muted as before, for as 
   expect(media.at(-1)?.sounds).toEqual([]);
 
   await breakOff();
+  // The others ring them again, and nobody hears it.
+  await hear('first', 'ring');
+  expect(shown()[0]).toBe('incoming');
+  await hear('first', 'stop');
+  expect(callStore.get().lost).not.toBeNull();
   server.known.first = { endedAt: '2027-01-01T10:05:00.000Z', reason: 'hung_up' };
   await vi.advanceTimersByTimeAsync(10_000);
   expect(callStore.get().lost).toBeNull();

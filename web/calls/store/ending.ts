@@ -59,7 +59,8 @@ function lostAfter({ call, cameraOn, lost }: CallState, reason: string | null): 
   if (!call) return lost;
   const { id: callId, title } = call;
   if (reason === 'lost') return { callId, title, video: cameraOn };
-  return lost?.callId === callId ? null : lost;
+  // Also whoever did not hear that the others rang them again.
+  return lost?.callId === callId && reason !== 'missed' ? null : lost;
 }
 
 /** By then the server has missed the beats. */

@@ -23,11 +23,15 @@ const ringsForMe = ({ people, identity, endedAt }: Call): boolean => {
   return endedAt === null && (!self || self.state === 'ringing');
 };
 
+/** Whoever was only cut off may be rung again. */
+const isDoneWith = (callId: string): boolean =>
+  finished.has(callId) && callStore.get().lost?.callId !== callId;
+
 export async function ring(callId: string): Promise<void> {
   const { call, parked, waiting } = callStore.get();
   const isKnown = [call?.id, parked?.callId, waiting?.id, checking].includes(callId) || isAccepting(callId);
   // A phone that carries the sound shows a second call itself.
-  if (isKnown || finished.has(callId) || (isInCall() && session.isNative)) return;
+  if (isKnown || isDoneWith(callId) || (isInCall() && session.isNative)) return;
   if (!hasPlace()) {
     ringLater.add(callId);
     return;
@@ -36,7 +40,7 @@ export async function ring(callId: string): Promise<void> {
   const rings = await readCall(callId).catch(() => null);
   const hasStopped = checking !== callId;
   if (!hasStopped) checking = null;
-  const isWanted = !hasStopped && !finished.has(callId) && !isAccepting(callId);
+  const isWanted = !hasStopped && !isDoneWith(callId) && !isAccepting(callId);
   if (rings && ringsForMe(rings) && isWanted) show(rings);
   ringNext();
 }

@@ -29,7 +29,7 @@ export const session: Session = {
   heat: { step: 0, hasPausedCamera: false },
 };
 
-/** Calls that this page ended, declined or dropped never ring here again. */
+/** Calls that this page ended, declined or dropped never ring here again, but for the one that broke off. */
 export const finished = new Set<string>();
 
 export const NOT_CONNECTED = wordKey('The call could not be connected. Check your connection and try again.');

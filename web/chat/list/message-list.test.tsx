@@ -1,4 +1,4 @@
-import { act, cleanup, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, screen } from '@testing-library/react';
 import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import type { ChatMessage, Conversation } from '#shared/records/chat.ts';
@@ -43,6 +43,34 @@ test('“New messages” stands above what came while nobody looked, and above n
   hidden.mockRestore();
   add(said(5));
   expect(firstNew()).toBe('Message 4');
+});
+
+test('the way to the first new message is there for those who have passed it, and not while it comes below', async () => {
+  class Watcher {
+    constructor(tell: (seen: object[]) => void) {
+      queueMicrotask(() => act(() => tell([{ isIntersecting: false }])));
+    }
+    observe() {}
+    disconnect() {}
+  }
+  vi.stubGlobal('IntersectionObserver', Watcher);
+  let top = 900;
+  const place = vi.spyOn(Element.prototype, 'getBoundingClientRect').mockImplementation(function (
+    this: Element,
+  ) {
+    return new DOMRect(0, this.id === 'msg-m3' ? top : 0);
+  });
+  const hidden = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
+  showList(conversationWith({ lastReadSeq: 2 }), [said(1), said(2)])(said(3));
+  await act(async () => {});
+  const way = () => screen.queryByRole('button', { name: 'Jump to first new message' });
+  expect(way()).toBeNull();
+  top = -900;
+  fireEvent.scroll(screen.getByRole('log').parentElement?.parentElement as Element);
+  expect(way()).not.toBeNull();
+  place.mockRestore();
+  hidden.mockRestore();
+  vi.unstubAllGlobals();
 });
 
 test('a new message draws no other row anew', () => {

@@ -22,23 +22,36 @@ type ToFirstNewProps = {
   onFound: (message: ChatMessage, isLoaded: boolean) => void;
 };
 
-/** For whoever finds more new messages than the screen shows: the way to the first one, until they were there. */
+/**
+ * For whoever finds more new messages than the screen shows: the way to the first one, until they were there. To what comes while
+ * they read further up leads the way to the latest.
+ */
 export function ToFirstNew({ scroller, conversationId, visit, first, isCutOff, onFound }: ToFirstNewProps) {
   const ownId = useMe().me.membership?.id;
-  const [isOut, setOut] = useState(false);
+  const [isAbove, setAbove] = useState(false);
   const { wasAtFirst, noteFirst, readSeq } = visit;
   useEffect(() => {
     const row = document.getElementById(messageElementId(first.id));
-    if (isCutOff || wasAtFirst || !row) return undefined;
+    const list = scroller.current;
+    if (isCutOff || wasAtFirst || !row || !list) return undefined;
+    const look = () => setAbove(row.getBoundingClientRect().top < list.getBoundingClientRect().top);
     const watcher = new IntersectionObserver(
       ([entry]) => {
         if (entry?.isIntersecting) noteFirst();
-        else setOut(true);
+        else look();
       },
-      { root: scroller.current },
+      { root: list },
     );
     watcher.observe(row);
-    return () => watcher.disconnect();
+    // Whoever goes to the latest at once passes it by unseen.
+    const lookAtEnd = () => {
+      if (list.scrollTop > -1) look();
+    };
+    list.addEventListener('scroll', lookAtEnd, { passive: true });
+    return () => {
+      watcher.disconnect();
+      list.removeEventListener('scroll', lookAtEnd);
+    };
   }, [scroller, first.id, isCutOff, wasAtFirst, noteFirst]);
 
   const arrive: typeof onFound = (message, isLoaded) => {
@@ -52,7 +65,7 @@ export function ToFirstNew({ scroller, conversationId, visit, first, isCutOff, o
     onError: useFailureToast(),
   });
   // Whoever comes back from elsewhere in the conversation finds the end alone, and may want to go on there.
-  if (!isCutOff && (wasAtFirst || !isOut)) return null;
+  if (!isCutOff && (wasAtFirst || !isAbove)) return null;
   return (
     <div className={style.first}>
       <Button
