@@ -4,6 +4,7 @@ import { askEngine } from '#server/domains/qimo/public/engine.ts';
 import { engineTask } from '#server/domains/qimo/public/engine-task.ts';
 import type { ChatHandOver } from '#shared/records/tickets.ts';
 import { shortHelpAnswerRule } from '#shared/rules/help.ts';
+import { inPlainDigits } from '#shared/texts/plain-digits.ts';
 import type { KnowledgeSearch } from './knowledge.ts';
 import { smallTalk } from './small-talk.ts';
 
@@ -97,16 +98,9 @@ function isFounded(text: string, cited: readonly string[], record: ChatRecord): 
   return used.length > 0 && numbersIn(text).every((number) => known.has(number));
 }
 
-/** The zeros of the scripts in which people write numbers. */
-const ZEROS = Array.from('0٠۰०০੦௦൦෦０', (zero) => zero.charCodeAt(0));
-
 /** 5,000 and 5.000 are the same one, and so are 49.90 and 49,9. */
 function numbersIn(text: string): number[] {
-  const plain = text.replaceAll(/\p{Nd}/gu, (digit) => {
-    const code = digit.charCodeAt(0);
-    return String(code - (ZEROS.findLast((zero) => zero <= code) ?? code));
-  });
-  const numbers = plain.match(/\d+(?:[.,'’٬٫]\d+|[ \u00a0\u202f]\d{3}(?!\d))*/g) ?? [];
+  const numbers = inPlainDigits(text).match(/\d+(?:[.,'’٬٫]\d+|[ \u00a0\u202f]\d{3}(?!\d))*/g) ?? [];
   return numbers.map((number) => {
     const [, whole = number, part = ''] = /^(.*)\D(\d{1,2})$/.exec(number) ?? [];
     return Number(`${whole.replaceAll(/\D/g, '')}.${part}`);

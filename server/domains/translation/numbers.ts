@@ -1,12 +1,16 @@
+import { inPlainDigits } from '#shared/texts/plain-digits.ts';
+
 /**
  * Whether a translation has the numbers of its text. Languages write them in their own ways: "1,234.50" is "1.234,50", and
  * "10:30" may become "10.30". So they count as the same when either their parts or their digits are.
  */
 export function sameNumbers(written: string, translated: string): 'none' | 'ok' | 'mismatch' {
-  const [one, other] = [inPlainDigits(written), inPlainDigits(translated)];
+  const [one, other] = [plain(written), plain(translated)];
   if (!/\d/.test(one) && !/\d/.test(other)) return 'none';
   return areSame(one, other, PART) || areSame(one, other, WHOLE) ? 'ok' : 'mismatch';
 }
+
+const plain = (text: string) => inPlainDigits(text.normalize('NFKC'));
 
 const PART = /\d+/g;
 /** With what stands between groups of digits and before decimals. */
@@ -20,11 +24,3 @@ const numbersIn = (text: string, kind: RegExp): string =>
     .map((number) => number.replace(/\D/g, ''))
     .toSorted()
     .join(' ');
-
-/** Each script has its digits side by side, from its zero on. */
-const inPlainDigits = (text: string): string =>
-  text.normalize('NFKC').replace(/(?!\d)\p{Nd}/gu, (digit) => {
-    const code = digit.codePointAt(0) ?? 0;
-    const isDigit = (place: number) => /\p{Nd}/u.test(String.fromCodePoint(place));
-    return String([1, 2, 3, 4, 5, 6, 7, 8, 9].findLast((value) => isDigit(code - value)) ?? 0);
-  });

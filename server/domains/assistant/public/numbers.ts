@@ -1,4 +1,5 @@
 /** Calculations that people write, worked out anew: "12 x 40 = 480", "3 jobs at $450 plus 5% GST". */
+import { inPlainDigits } from '#shared/texts/plain-digits.ts';
 import { decimalsOf, type Fraction, roundedTo, SumError, workOut } from '#shared/texts/sums.ts';
 import { SIBBO_ASK_LIMITS as limits } from '#shared/vocabulary/sibbo.ts';
 
@@ -21,7 +22,7 @@ const SALE = new RegExp(
 
 /** Those that plain rules find. */
 export function checkNumbers(text: string): CheckedNumber[] {
-  const typed = inPlainDigits(text);
+  const typed = inPlainNumbers(text);
   if (hasDecimalCommas(typed)) return withDecimalCommas(typed);
   const checked = withDecimalPoints(typed);
   if (!mayHaveDecimalCommas(typed) || checked.every(({ ok }) => ok)) return checked;
@@ -30,11 +31,8 @@ export function checkNumbers(text: string): CheckedNumber[] {
   return otherwise.every(({ ok }) => ok) ? otherwise : checked;
 }
 
-const inPlainDigits = (text: string): string =>
-  text
-    .replaceAll(/[٠-٩۰-۹]/g, (digit) => String(digit.charCodeAt(0) % 16))
-    .replaceAll('٫', '.')
-    .replaceAll('٬', ',');
+const inPlainNumbers = (text: string): string =>
+  inPlainDigits(text).replaceAll('٫', '.').replaceAll('٬', ',');
 
 /** 40,5 and 1.234,50 and 1.234.567: a comma before anything but three digits, or points where commas stand elsewhere. */
 const hasDecimalCommas = (text: string): boolean =>
@@ -68,7 +66,7 @@ function withDecimalPoints(text: string): CheckedNumber[] {
 
 /** What somebody says comes out: "470", "about $470". `said`: all their words, which show how they write numbers. */
 export function resultIn(text: string, said: string): string | undefined {
-  const typed = inPlainDigits(text);
+  const typed = inPlainNumbers(text);
   const hasCommas = mayHaveDecimalCommas(typed) || !typed.includes('.');
   const plain = hasCommas && hasDecimalCommas(`${typed} ${said}`) ? swapped(typed) : typed;
   return new RegExp(RESULT).exec(plain)?.[0];
