@@ -161,8 +161,9 @@ test('what was refused since another window went to the other company is told, a
   const told = page.getByRole('status').filter({ hasText: 'What you wrote waits in Test company.' });
   await expect(told).toBeVisible();
   expect(await atWork(ella)).toBe('Florist');
-  await expectAccessible(page);
+  // What is told goes after a while.
   await told.getByRole('button', { name: 'Open' }).click();
   await expect(box).toHaveText('We come at ten.');
   expect(await atWork(ella)).toBe('Test company');
+  await expectAccessible(page);
 });
