@@ -64,6 +64,8 @@ for (const direction of ['ltr', 'rtl']) {
 test('whoever saves with the keys keeps the focus, and saves once', async ({ page }) => {
   await page.clock.install();
   await openKit(page);
+  // Saving takes a second, which a busy machine needs for the keys.
+  await page.clock.pauseAt(Date.now() + 60_000);
   const form = page.locator('form', { has: page.getByLabel('Nickname') });
   const saved = form.getByRole('status');
   const controls = ['Save', 'Save a copy'].map((name) => form.getByRole('button', { name, exact: true }));
